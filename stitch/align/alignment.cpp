@@ -13,13 +13,22 @@
 
 namespace {
 
-constexpr int kCoarseEnd = 20, kMatchingEnd = 80; // percent
-constexpr int kSmallOverlap = 13;                 // pixels of the coarsest level
+constexpr int kCoarseEnd = 20; // percent
+constexpr ProgressBand kMatching{kCoarseEnd, 80};
+constexpr int kSmallOverlap = 13; // pixels of the coarsest level
 
 // In every block of 2 x 2 pictures the two ways to the far corner must agree; if they don't, the weaker link
 // of the weaker way follows the others.
 void RepairLoops(ImageGrid& grid) {
-    const auto place = [](NeighbourLink& link) -> LinkPoint& { return link.points.points[0]; };
+    struct Way {
+        NeighbourLink *first, *second;
+
+        double Score() const { return first->coarseScore + second->coarseScore; }
+        POINT End() const {
+            const LinkPoint &a = first->points.points[0], &b = second->points.points[0];
+            return {a.x + b.x, a.y + b.y};
+        }
+    };
     for (int row = 1; row < grid.rows; ++row)
         for (int column = 1; column < grid.columns; ++column) {
             ImageEntry* corner = grid.GetItem(column - 1, row - 1);
@@ -27,26 +36,16 @@ void RepairLoops(ImageGrid& grid) {
             ImageEntry* below = grid.GetItem(column - 1, row);
             if (!corner || !beside || !below || !grid.GetItem(column, row))
                 continue;
-            struct Way {
-                NeighbourLink &first, &second;
-            };
-            const Way ways[] = {{corner->right, beside->lower}, {corner->lower, below->right}};
-            const auto end = [&](const Way& way) {
-                return POINT{place(way.first).x + place(way.second).x,
-                             place(way.first).y + place(way.second).y};
-            };
-            const POINT ends[] = {end(ways[0]), end(ways[1])};
-            if (std::abs(ends[0].x - ends[1].x) <= 4 && std::abs(ends[0].y - ends[1].y) <= 4)
+            Way weak{&corner->right, &beside->lower}, strong{&corner->lower, &below->right};
+            if (strong.Score() < weak.Score())
+                std::swap(weak, strong);
+            const int dx = strong.End().x - weak.End().x, dy = strong.End().y - weak.End().y;
+            if (std::abs(dx) <= 4 && std::abs(dy) <= 4)
                 continue;
-            const auto score = [](const Way& way) { return way.first.coarseScore + way.second.coarseScore; };
-            const int weaker = score(ways[1]) < score(ways[0]) ? 1 : 0;
-            const Way& way = ways[weaker];
-            const POINT& wanted = ends[1 - weaker];
-            const bool firstIsWeaker = way.second.coarseScore > way.first.coarseScore;
-            LinkPoint& wrong = place(firstIsWeaker ? way.first : way.second);
-            const LinkPoint& kept = place(firstIsWeaker ? way.second : way.first);
-            wrong.x = wanted.x - kept.x;
-            wrong.y = wanted.y - kept.y;
+            const bool isFirstWeaker = weak.first->coarseScore < weak.second->coarseScore;
+            LinkPoint& wrong = (isFirstWeaker ? weak.first : weak.second)->points.points[0];
+            wrong.x += dx;
+            wrong.y += dy;
         }
 }
 
@@ -65,11 +64,8 @@ int MatchCoarsestLevel(StitchSession& session) {
     const int level = session.coarsestLevel;
     std::vector<GridPair> pairs = session.grid.Pairs();
     std::vector<ContrastMap> maps;
-    for (ImageEntry& entry : session.grid.entries) {
-        if (int(maps.size()) == session.grid.count)
-            break;
-        maps.emplace_back(*LevelPicture(session, entry, level));
-    }
+    for (int i = 0; i < session.grid.count; ++i)
+        maps.emplace_back(*LevelPicture(session, session.grid.entries[i], level));
     const auto mapOf = [&](const ImageEntry* entry) -> const ContrastMap& {
         return maps[entry - session.grid.entries.data()];
     };
@@ -99,7 +95,7 @@ int MatchCoarsestLevel(StitchSession& session) {
     if (session.grid.mode == kLayoutTiles)
         RepairLoops(session.grid);
 
-    const bool beginFiner = level > session.finestLevel && std::count(small.begin(), small.end(), true) > 0;
+    const bool beginFiner = level > session.finestLevel && std::ranges::count(small, true) > 0;
     if (beginFiner)
         for (const GridPair& pair : pairs) {
             pair.Link().points.points[0].x *= 2;
@@ -115,27 +111,18 @@ void AlignPictures(StitchSession& session) {
     ReportProgress(0);
     const int first = MatchCoarsestLevel(session), last = session.finestLevel;
 
-    const auto fitModel = [&](int level) {
+    // Each level takes three times as long as the one before.
+    int shares = 0, done = 0;
+    for (int level = first; level >= last; --level)
+        shares = 3 * shares + 1;
+    for (int level = first; level >= last; --level) {
+        const int start = done;
+        done = 3 * done + 1;
+        const ProgressBand band{kMatching.At(start, shares), kMatching.At(done, shares)};
+        level == first ? MatchFirstLevel(session, level, band) : MatchFineLevel(session, level, band);
         if (session.camera.model == kModelRotationEstimated)
             session.camera.focalLength = EstimateFocalLength(session, level);
         FitLinkTransforms(session, level);
-    };
-
-    // Each level takes three times as long as the one before.
-    int shares = 0, share = 1;
-    for (int level = first; level >= last; --level, share *= 3)
-        shares += share;
-    const float step = float(kMatchingEnd - kCoarseEnd) / float(shares);
-    float reached = kCoarseEnd;
-    share = 1;
-    for (int level = first; level >= last; --level, share *= 3) {
-        const int start = int(reached);
-        reached += float(share) * step;
-        const ProgressBand band{start, int(reached)};
-        level == first ? MatchFirstLevel(session, level, band) : MatchFineLevel(session, level, band);
-        fitModel(level);
-        if (level < first && MatchAroundLoops(session, level, band.end))
-            fitModel(level);
     }
 
     for (ImageEntry& entry : session.grid.entries)

@@ -4,8 +4,8 @@
 
 #include "stitch/session/session.h"
 
-// The first half of a stitch, with its own run of 0 to 100. Afterwards every link holds points, a transform,
-// a residual and overlaps, the session a focal length, every picture its exposure tables.
+// The first half of a stitch, with its own run of 0 to 100. Afterwards every link holds points, a transform
+// and overlaps, the session a focal length, every picture its exposure tables.
 void AlignPictures(StitchSession& session);
 
 // Finds the focal length again from the points that the links hold, in pixels of the level.

@@ -4,7 +4,6 @@
 #include <cmath>
 #include <cstdlib>
 #include <cstring>
-#include <optional>
 #include <vector>
 
 namespace {
@@ -43,20 +42,10 @@ uint32_t Difference(const int16_t* window, size_t step, const Eight (&block)[kBl
     return sum;
 }
 
-struct Place {
-    uint32_t difference;
-    double variance;
-};
-
 // A block without its mean colour.
 struct Block {
     Eight rows[kBlockSide][kRowVectors];
     double variance;
-};
-
-struct Match {
-    POINT center;
-    uint32_t difference;
 };
 
 Block ReadBlock(const CImage& from, const POINT& centre) {
@@ -81,9 +70,23 @@ Block ReadBlock(const CImage& from, const POINT& centre) {
     return block;
 }
 
+double VarianceAt(const CImage& in, const POINT& centre) {
+    int squares = 0, sums[3] = {}, means = 0;
+    for (int y = 0; y < kBlockSide; ++y) {
+        const uint8_t* row = in.Row(centre.y - 4 + y) + (centre.x - 4) * 3;
+        for (int i = 0; i < kRowValues; ++i) {
+            squares += row[i] * row[i];
+            sums[i % 3] += row[i];
+        }
+    }
+    for (const int sum : sums)
+        means += ((sum + 32) >> 6) * ((sum + 32) >> 6);
+    return (squares / 64.0 - means) / 3;
+}
+
 // The block against every place of the area, row by row. Sums run over eight rows for every column value,
 // then over eight columns for every place.
-std::vector<Place> CompareEverywhere(const Block& block, const CImage& in, const RECT& area) {
+std::vector<uint32_t> CompareEverywhere(const Block& block, const CImage& in, const RECT& area) {
     const int width = WidthOf(area), height = HeightOf(area);
     const int across = width - kBlockSide + 1, down = height - kBlockSide + 1;
     const size_t step = size_t(width) * 3;
@@ -92,78 +95,37 @@ std::vector<Place> CompareEverywhere(const Block& block, const CImage& in, const
         const uint8_t* row = in.Row(area.top + y) + area.left * 3;
         std::copy(row, row + step, &window[y * step]);
     }
-    std::vector<int> columnSums(step), columnSquares(step);
+    std::vector<int> columnSums(step);
     const auto addRow = [&](int y, int sign) {
-        const int16_t* row = &window[y * step];
-        for (size_t i = 0; i < step; ++i) {
-            columnSums[i] += sign * row[i];
-            columnSquares[i] += sign * row[i] * row[i];
-        }
+        for (size_t i = 0; i < step; ++i)
+            columnSums[i] += sign * window[y * step + i];
     };
     for (int y = 0; y < kBlockSide - 1; ++y)
         addRow(y, 1);
 
-    std::vector<Place> places(size_t(across) * down);
+    std::vector<uint32_t> differences;
     for (int y = 0; y < down; ++y) {
         addRow(y + kBlockSide - 1, 1);
-        int total[3] = {}, totalSquares = 0;
+        int total[3] = {};
         const auto addColumn = [&](int x, int sign) {
-            for (int c = 0; c < 3; ++c) {
+            for (int c = 0; c < 3; ++c)
                 total[c] += sign * columnSums[3 * x + c];
-                totalSquares += sign * columnSquares[3 * x + c];
-            }
         };
         for (int x = 0; x < kBlockSide - 1; ++x)
             addColumn(x, 1);
         for (int x = 0; x < across; ++x) {
             addColumn(x + kBlockSide - 1, 1);
             int16_t means[kRowValues];
-            int meanSquares = 0;
-            for (int c = 0; c < 3; ++c) {
-                const int mean = (total[c] + 32) >> 6;
-                meanSquares += mean * mean;
-                for (int i = c; i < kRowValues; i += 3)
-                    means[i] = int16_t(mean);
-            }
+            for (int i = 0; i < kRowValues; ++i)
+                means[i] = int16_t((total[i % 3] + 32) >> 6);
             Eight mean[kRowVectors];
             std::memcpy(mean, means, sizeof mean);
-            Place& place = places[size_t(y) * across + x];
-            place.difference = Difference(&window[y * step + 3 * x], step, block.rows, mean);
-            place.variance = (totalSquares / 64.0 - meanSquares) / 3;
+            differences.push_back(Difference(&window[y * step + 3 * x], step, block.rows, mean));
             addColumn(x, -1);
         }
         addRow(y, -1);
     }
-    return places;
-}
-
-// Of the places that beat their neighbours and are as good as the best, the one nearest to the prediction.
-std::optional<Match> ChoosePlace(const std::vector<Place>& places, const RECT& area, POINT predicted) {
-    const int across = WidthOf(area) - kBlockSide + 1, down = HeightOf(area) - kBlockSide + 1;
-    uint32_t least = kNoDifferenceYet;
-    for (const Place& place : places)
-        if (place.difference != 0)
-            least = std::min(least, place.difference);
-    const auto limit = std::max(uint32_t(kAsGoodAsBest * least), least + 1);
-    int64_t nearest = int64_t{across} * down;
-    std::optional<Match> taken;
-    for (int y = 0; y < down; ++y)
-        for (int x = 0; x < across; ++x) {
-            const Place* place = &places[size_t(y) * across + x];
-            const uint32_t d = place->difference;
-            if (d >= limit || place->variance <= kFlatVariance || (x > 0 && d >= place[-1].difference) ||
-                (x < across - 1 && d >= place[1].difference) || (y > 0 && d >= place[-across].difference) ||
-                (y < down - 1 && d >= place[across].difference))
-                continue;
-            const POINT here{area.left + x + 4, area.top + y + 4};
-            const int64_t distance =
-                std::llabs(int64_t{here.x} - predicted.x) + std::llabs(int64_t{here.y} - predicted.y);
-            if (distance < nearest) {
-                nearest = distance;
-                taken = Match{here, d};
-            }
-        }
-    return taken;
+    return differences;
 }
 
 } // namespace
@@ -175,9 +137,34 @@ double MatchBlock(const CImage& from, const POINT& centre, const CImage& in, con
     const Block block = ReadBlock(from, centre);
     if (block.variance < kFlatVariance)
         return -1;
-    const std::optional<Match> match = ChoosePlace(CompareEverywhere(block, in, area), area, found);
-    if (!match || (strict && match->difference > kLargestStrictDifference))
-        return -1;
-    found = match->center;
-    return std::sqrt(block.variance);
+    const std::vector<uint32_t> differences = CompareEverywhere(block, in, area);
+    uint32_t least = kNoDifferenceYet;
+    for (const uint32_t difference : differences)
+        if (difference != 0)
+            least = std::min(least, difference);
+    const auto limit = std::max(uint32_t(kAsGoodAsBest * least), least + 1);
+
+    // Of the places that beat their neighbours and are as good as the best, the one nearest to the
+    // prediction.
+    const POINT predicted = found;
+    const int across = WidthOf(area) - kBlockSide + 1, down = HeightOf(area) - kBlockSide + 1;
+    int64_t nearest = int64_t{across} * down;
+    uint32_t taken = kNoDifferenceYet;
+    for (int y = 0; y < down; ++y)
+        for (int x = 0; x < across; ++x) {
+            const uint32_t* here = &differences[size_t(y) * across + x];
+            if (*here >= limit || (x > 0 && *here >= here[-1]) || (x < across - 1 && *here >= here[1]) ||
+                (y > 0 && *here >= here[-across]) || (y < down - 1 && *here >= here[across]))
+                continue;
+            const POINT place{area.left + x + 4, area.top + y + 4};
+            const int64_t distance =
+                std::llabs(int64_t{place.x} - predicted.x) + std::llabs(int64_t{place.y} - predicted.y);
+            if (distance < nearest && VarianceAt(in, place) > kFlatVariance) {
+                nearest = distance;
+                taken = *here;
+                found = place;
+            }
+        }
+    const bool isLike = taken < (strict ? kLargestStrictDifference + 1 : kNoDifferenceYet);
+    return isLike ? std::sqrt(block.variance) : -1;
 }

@@ -25,15 +25,14 @@ double PairCost(const GridPair& pair, int level, double focal) {
     const PlanePoint centreA = PictureCentre(*pair.picture, level);
     const PlanePoint centreB = PictureCentre(*pair.neighbour, level);
     const auto ray = [&](double x, double y) { return Ray{x, y, std::sqrt(x * x + y * y + focal * focal)}; };
-    Ray a[kMaximumLinkPoints], b[kMaximumLinkPoints];
-    int count = 0;
+    std::vector<Ray> a, b;
     for (const LinkPoint& p : pair.Link().points) {
-        a[count] = ray(p.x - centreA.x, p.y - centreA.y);
-        b[count++] = ray(p.neighbourX - centreB.x, p.neighbourY - centreB.y);
+        a.push_back(ray(p.x - centreA.x, p.y - centreA.y));
+        b.push_back(ray(p.neighbourX - centreB.x, p.neighbourY - centreB.y));
     }
     double cost = 0;
-    for (int i = 0; i < count; ++i)
-        for (int j = i + 1; j < count; ++j)
+    for (size_t i = 0; i < a.size(); ++i)
+        for (size_t j = i + 1; j < a.size(); ++j)
             cost += std::fabs(Angle(a[i], a[j]) - Angle(b[i], b[j])) *
                     (a[i].length + a[j].length + b[i].length + b[j].length);
     return cost;
@@ -79,13 +78,8 @@ double RingFocalLength(const std::vector<GridPair>& pairs) {
     double around = 0;
     for (const GridPair& pair : pairs) {
         const LinkPointList& points = pair.Link().points;
-        double here = 0, there = 0;
-        for (const LinkPoint& p : points) {
-            here += p.x;
-            there += p.neighbourX;
-        }
-        if (points.count > 0)
-            around += here / points.count - there / points.count;
+        for (const LinkPoint& p : points)
+            around += double(p.x - p.neighbourX) / points.count;
     }
     return around / (2 * std::numbers::pi);
 }

@@ -174,35 +174,22 @@ bool IsPlausibleAffine(AffineModel model) {
            scaleY <= kMostScale && shear / scaleX <= kMostShear && shear / scaleY <= kMostShear;
 }
 
-class RansacAffine : public CRansac<Lookalike> {
-public:
-    RansacAffine() : CRansac(3, 2008) {}
-
-    double Residual(const Lookalike& match) override {
-        const float dx = model_.a * match.a->x + model_.b * match.a->y + model_.tx - match.b->x;
-        const float dy = model_.c * match.a->x + model_.d * match.a->y + model_.ty - match.b->y;
-        return dx * dx + dy * dy;
-    }
-
-    bool Fit(const Matches& matches) override {
-        model_ = FitAffineLeastSquares(matches);
-        return std::abs(model_.Determinant()) > 1e-10;
-    }
-
-private:
-    AffineModel model_;
-};
-
 void FilterMatchesByRansac(Matches& matches, size_t fewest) {
-    constexpr double kTolerance = 10; // pixels
+    constexpr float kTolerance = 10; // pixels
     if (matches.size() <= fewest)
         return;
-    RansacAffine ransac;
-    if (!ransac.Run(matches, kTolerance * kTolerance, 0.95, 500)) {
-        matches.clear();
-        return;
-    }
-    KeepAccepted(matches, fewest, [&](size_t match) { return ransac.Inliers()[match] != 0; });
+    AffineModel model;
+    const auto fit = [&](const Matches& sample) {
+        model = FitAffineLeastSquares(sample);
+        return std::abs(model.Determinant()) > 1e-10;
+    };
+    const auto agrees = [&](const Lookalike& match) {
+        const float dx = model.a * match.a->x + model.b * match.a->y + model.tx - match.b->x;
+        const float dy = model.c * match.a->x + model.d * match.a->y + model.ty - match.b->y;
+        return dx * dx + dy * dy < kTolerance * kTolerance;
+    };
+    const std::vector<char> agreeing = FindAgreeing(matches, 2008, 0.95, fit, agrees);
+    KeepAccepted(matches, fewest, [&](size_t match) { return agreeing[match] != 0; });
 }
 
 bool Inside(int x, int y, const SiftContext& region) {

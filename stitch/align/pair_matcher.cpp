@@ -6,22 +6,23 @@
 #include "stitch/align/keypoints.h"
 #include "stitch/align/ransac.h"
 #include "stitch/align/transforms.h"
+#include "stitch/exposure/likeness.h"
 #include "stitch/session/rows.h"
 
 #include <algorithm>
-#include <climits>
 #include <cmath>
 #include <cstdlib>
 #include <map>
 #include <memory>
 #include <numbers>
-#include <optional>
+#include <set>
 #include <utility>
 
 namespace {
 
 constexpr int kLeastPoints = 3;
 constexpr int kNarrowOverlap = 12; // too little to look for corners
+constexpr double kTolerance = 4;   // pixels by which true matches miss each other
 constexpr int kFewPoints = 15;     // a pair that lies right has more
 constexpr int kPlentyOfPoints = 24;
 constexpr int kHardlyEnough = 17; // a pair that lies wrong may have as many, and then loses them
@@ -32,10 +33,6 @@ constexpr int kFineReach = 15;    // how far from its predicted place a block is
 constexpr int kLevelsToWideSearch = 2;
 // Full pictures come from the host: only so many bytes of them are held at a time.
 constexpr int64_t kMaximumFullPictures = 256 << 20;
-
-POINT Cut(double x, double y) {
-    return {int(std::clamp(x, -1e9, 1e9)), int(std::clamp(y, -1e9, 1e9))};
-}
 
 RECT Scaled(const RECT& r, int level) {
     const int scale = 1 << level;
@@ -57,10 +54,6 @@ POINT ShiftOf(const NeighbourLink& link) {
     return {link.overlapHere.left - link.overlapThere.left, link.overlapHere.top - link.overlapThere.top};
 }
 
-bool ClosesRing(const ImageGrid& grid, const GridPair& pair) {
-    return grid.mode == kLayoutRing && pair.neighbour == &grid.entries[0];
-}
-
 int CountTruePoints(const NeighbourLink& link) {
     return link.syntheticPoints ? 0 : link.points.count;
 }
@@ -78,7 +71,7 @@ void UpdateOverlaps(const GridPair& pair, int level) {
         sumY += int64_t{p.y} - p.neighbourY;
     }
     const POINT mean =
-        Cut(double(sumX / points.count * (1 << level)), double(sumY / points.count * (1 << level)));
+        ToPixel(double(sumX / points.count * (1 << level)), double(sumY / points.count * (1 << level)));
     SetOverlaps(pair, mean.x, mean.y);
 }
 
@@ -87,55 +80,6 @@ bool MayLie(const GridPair& pair, int level, double dx, double dy) {
     const double x = dx / (pair.picture->width >> level), y = dy / (pair.picture->height >> level);
     return pair.Along(x, y) > -kRedundantShift && std::abs(pair.Across(x, y)) < kFarthestStray;
 }
-
-// The model that relates the two pictures of a pair, for leaving out false matches.
-class MatchRansac : public CRansac<PointPair> {
-public:
-    MatchRansac(const PlanePoint& centreA, const PlanePoint& centreB, double focal, bool planar)
-        : CRansac(kLeastPoints, 2003), centreA_(centreA), centreB_(centreB), focal_(focal), planar_(planar) {}
-
-    double Residual(const PointPair& pair) override {
-        if (planar_)
-            return SquaredDistance(Cut(model_.m00 * pair.b.x + model_.m01 * pair.b.y + model_.m02,
-                                       model_.m10 * pair.b.x + model_.m11 * pair.b.y + model_.m12),
-                                   pair.a);
-        return std::max(
-            SquaredDistance(ProjectThroughRotation(model_, focal_, pair.b, centreA_, centreB_), pair.a),
-            SquaredDistance(ProjectThroughRotation(back_, focal_, pair.a, centreB_, centreA_), pair.b));
-    }
-
-    bool Fit(const std::vector<PointPair>& pairs) override {
-        std::vector<POINT> a, b;
-        for (const PointPair& pair : pairs) {
-            a.push_back(pair.a);
-            b.push_back(pair.b);
-        }
-        if (PointsDegenerate(a) || PointsDegenerate(b))
-            return false;
-        if (planar_)
-            return FitPlanarRigid(pairs, model_);
-        std::vector<Vector3d> raysA, raysB;
-        for (const PointPair& pair : pairs) {
-            raysA.push_back(Normalize({pair.a.x - centreA_.x, pair.a.y - centreA_.y, -focal_}));
-            raysB.push_back(Normalize({pair.b.x - centreB_.x, pair.b.y - centreB_.y, -focal_}));
-        }
-        if (!FitRotationRobust(raysA, raysB, model_))
-            return false;
-        back_ = model_.Transposed();
-        return true;
-    }
-
-private:
-    static double SquaredDistance(const POINT& a, const POINT& b) {
-        const double dx = double(a.x) - b.x, dy = double(a.y) - b.y;
-        return dx * dx + dy * dy;
-    }
-
-    PlanePoint centreA_, centreB_;
-    double focal_;
-    bool planar_;
-    Matrix3d model_, back_;
-};
 
 // One pair at one level, with both pictures at hand. It changes nothing but the pair's own link, so that
 // pairs can be matched side by side.
@@ -147,72 +91,41 @@ public:
           focal_(session.camera.focalLength / (1 << level)), planar_(session.IsPlanar()),
           centreA_(PictureCentre(*pair.picture, level)), centreB_(PictureCentre(*pair.neighbour, level)) {}
 
+    // Matches the pair where the coarse search put it.
     void MatchFirst() {
-        link_.syntheticPoints = link_.pointsAgree = false;
+        link_.pointsAgree = false;
         const POINT shift{link_.points.points[0].x, link_.points.points[0].y};
-        const int scale = 1 << level_;
-        SetOverlaps(pair_, scale * shift.x, scale * shift.y);
-        RECT area = Scaled(link_.overlapThere, level_);
-        const auto move = [&](const POINT& p) { return POINT{p.x + shift.x, p.y + shift.y}; };
-        if (IsNarrow(area)) {
-            MakePoints(area, move);
-            return;
-        }
-        area = {area.left + 2, area.top + 2, area.right - 2, area.bottom - 2};
-
+        SetOverlaps(pair_, shift.x * (1 << level_), shift.y * (1 << level_));
         const double c = std::cos(link_.coarseAngle), s = std::sin(link_.coarseAngle);
         const double centreX = a_.Width() / 2.0, centreY = a_.Height() / 2.0;
-        const auto turn = [&](const POINT& p) {
+        const auto predict = [&](const POINT& p) {
             const double x = p.x - centreX, y = p.y - centreY;
-            return Cut(centreX + c * x + s * y + shift.x, centreY - s * x + c * y + shift.y);
+            return ToPixel(centreX + c * x + s * y + shift.x, centreY - s * x + c * y + shift.y);
         };
-        const std::vector<POINT> corners = FindCorners(b_, area, kMaximumLinkPoints);
-        if (!PointsDegenerate(corners)) {
-            if (planar_)
-                MatchCorners(corners, move, {-11, -11, 11, 11}, true);
-            else
-                MatchCorners(corners, turn, {-5, -5, 5, 5}, false);
-            if (FilterPairs())
-                return;
-        }
-        MakePoints(area, turn);
+        const RECT area = Scaled(link_.overlapThere, level_);
+        const std::vector<POINT> corners = CornersIn(area, 2, 2);
+        const int reach = planar_ ? 11 : 5;
+        if (PointsDegenerate(corners) ||
+            !MatchCorners(corners, predict, {-reach, -reach, reach, reach}, planar_))
+            MakePoints(area, predict);
     }
 
     // Matches the pair where the link's transform puts it.
     void MatchFine() {
-        link_.syntheticPoints = false;
         RECT area = link_.overlapThere;
         area.right -= pair_.Along(WidthOf(area) / 10, 0);
         area.bottom -= pair_.Along(0, HeightOf(area) / 10);
         area = Scaled(area, level_);
-
-        const Matrix3d& m = link_.transform;
-        const auto predict = [&](const POINT& p) {
-            // The planar shift is that of the level before, half as large.
-            return planar_ ? Cut(m.m00 * p.x + m.m01 * p.y + 2 * m.m02, m.m10 * p.x + m.m11 * p.y + 2 * m.m12)
-                           : ProjectThroughRotation(m, focal_, p, centreA_, centreB_);
-        };
-
-        std::vector<POINT> corners;
-        if (!IsNarrow(area)) {
-            area = {area.left + 4, area.top + 4, area.right - 3, area.bottom - 3};
-            corners = FindCorners(b_, area, kMaximumLinkPoints);
-        }
-        if (corners.size() < kLeastPoints) {
+        Matrix3d transform = link_.transform;
+        if (planar_) // its shift is that of the level before, half as large
+            transform.m02 *= 2, transform.m12 *= 2;
+        const auto predict = [&](const POINT& p) { return Place(transform, p); };
+        const int reach = (planar_ ? 7 : kFineReach) + 4;
+        const bool enough =
+            MatchCorners(CornersIn(area, 4, 3), predict, {-reach, -reach, reach + 1, reach + 1}, true);
+        found_ = link_.points.count;
+        if (!enough || !LeaveOutFalseMatches())
             MakePoints(area, predict);
-        } else {
-            const int reach = (planar_ ? 7 : kFineReach) + 4;
-            MatchCorners(corners, predict, {-reach, -reach, reach + 1, reach + 1}, true,
-                         {2, 2, a_.Width() - 2, a_.Height() - 2});
-            const bool enough = FilterPairs();
-            found_ = link_.points.count;
-            if (!enough || !LeaveOutFalseMatches())
-                MakePoints(area, [&](const POINT& p) {
-                    const POINT here = predict(p);
-                    return POINT{std::min(here.x, pair_.Along(a_.Width() - 4, INT_MAX)),
-                                 std::min(here.y, pair_.Along(INT_MAX, a_.Height() - 4))};
-                });
-        }
         UpdateOverlaps(pair_, level_);
     }
 
@@ -246,55 +159,73 @@ public:
     int CountFound() const { return found_; }
 
 private:
-    static constexpr RECT kAnywhere{-2000000000, -2000000000, 2000000000, 2000000000};
-
-    bool IsNarrow(const RECT& area) const {
-        return pair_.Along(WidthOf(area), HeightOf(area)) <= kNarrowOverlap;
+    // Of the neighbour.
+    std::vector<POINT> CornersIn(const RECT& area, int marginBefore, int marginBehind) const {
+        if (pair_.Along(WidthOf(area), HeightOf(area)) <= kNarrowOverlap)
+            return {};
+        return FindCorners(b_,
+                           {area.left + marginBefore, area.top + marginBefore, area.right - marginBehind,
+                            area.bottom - marginBehind},
+                           kMaximumLinkPoints);
     }
 
-    // Looks for each corner of the neighbour around the place where it is expected here.
+    // Looks for each corner of the neighbour around the place where it is expected here; false when too few
+    // are found.
     template <class Predict>
-    void MatchCorners(const std::vector<POINT>& corners, Predict predict, const RECT& around, bool reliable,
-                      const RECT& inside = kAnywhere) {
+    bool MatchCorners(const std::vector<POINT>& corners, Predict predict, const RECT& around, bool reliable) {
         const RECT whole{0, 0, a_.Width() - 1, a_.Height() - 1};
+        link_.syntheticPoints = false;
         link_.points.count = 0;
         for (const POINT& corner : corners) {
             POINT found = predict(corner);
             const RECT area = Intersect(whole, Moved(around, found.x, found.y));
             const double match = MatchBlock(b_, corner, a_, area, !planar_, found);
-            if ((reliable ? match > kReliableMatch : match >= 0) && Contains(inside, found))
+            if ((reliable ? match > kReliableMatch : match >= 0) &&
+                MayLie(pair_, level_, found.x - corner.x, found.y - corner.y))
                 link_.points.Add({found.x, found.y, corner.x, corner.y});
         }
+        return link_.points.count >= kLeastPoints;
     }
 
-    // Takes out pairs that no neighbour on this side could have; false when too few are left.
-    bool FilterPairs() {
-        const auto wrong = [&](const LinkPoint& p) {
-            return !MayLie(pair_, level_, p.x - p.neighbourX, p.y - p.neighbourY);
-        };
-        LinkPointList& list = link_.points;
-        list.count = int(std::remove_if(list.begin(), list.end(), wrong) - list.begin());
-        return list.count >= kLeastPoints;
-    }
-
-    std::vector<PointPair> Pairs() const {
-        std::vector<PointPair> pairs;
-        for (const LinkPoint& p : link_.points)
-            pairs.push_back({{p.x, p.y}, {p.neighbourX, p.neighbourY}});
-        return pairs;
+    // Where a transform puts a point of the neighbour.
+    POINT Place(const Matrix3d& m, const POINT& p) const {
+        return planar_ ? ToPixel(m.m00 * p.x + m.m01 * p.y + m.m02, m.m10 * p.x + m.m11 * p.y + m.m12)
+                       : ProjectThroughRotation(m, focal_, p, centreA_, centreB_);
     }
 
     bool LeaveOutFalseMatches() {
-        MatchRansac ransac(centreA_, centreB_, focal_, planar_);
-        if (!ransac.Run(Pairs(), 16, 0.99, 500))
-            return false;
-        int kept = 0;
-        for (int i = 0; i < link_.points.count; ++i)
-            if (ransac.Inliers()[i])
-                link_.points.points[kept++] = link_.points.points[i];
-        link_.points.count = kept;
-        link_.pointsAgree = true;
-        return kept >= kLeastPoints;
+        const auto isNear = [](const POINT& a, const POINT& b) {
+            const double dx = double(a.x) - b.x, dy = double(a.y) - b.y;
+            return dx * dx + dy * dy < kTolerance * kTolerance;
+        };
+        Matrix3d model;
+        const auto fit = [&](const std::vector<LinkPoint>& sample) {
+            std::vector<POINT> here, there;
+            for (const LinkPoint& p : sample) {
+                here.push_back({p.x, p.y});
+                there.push_back({p.neighbourX, p.neighbourY});
+            }
+            if (PointsDegenerate(here) || PointsDegenerate(there))
+                return false;
+            model = planar_ ? FitPlanarRigid(sample) : FitRotation(sample, centreA_, centreB_, focal_);
+            return true;
+        };
+        const auto agrees = [&](const LinkPoint& p) {
+            const POINT here{p.x, p.y}, there{p.neighbourX, p.neighbourY};
+            return isNear(Place(model, there), here) &&
+                   (planar_ ||
+                    isNear(ProjectThroughRotation(model.Transposed(), focal_, here, centreB_, centreA_),
+                           there));
+        };
+        LinkPointList& list = link_.points;
+        const std::vector<LinkPoint> all(list.begin(), list.end());
+        const std::vector<char> agreeing = FindAgreeing(all, 2003, 0.99, fit, agrees);
+        list.count = 0;
+        for (size_t i = 0; i < all.size(); ++i)
+            if (agreeing[i])
+                list.Add(all[i]);
+        link_.pointsAgree = list.count > 0;
+        return link_.pointsAgree;
     }
 
     // Three points where nothing could be matched.
@@ -321,7 +252,7 @@ private:
     int found_ = 0;
 };
 
-using HeldPictures = std::map<ImageEntry*, std::unique_ptr<LevelPicture>>;
+using HeldPictures = std::map<ImageEntry*, LevelPicture>;
 
 // Matches pairs side by side; the host is only called from here. Gives the pictures that it still holds.
 template <class Match>
@@ -330,25 +261,18 @@ HeldPictures MatchPairs(StitchSession& session, const std::vector<GridPair>& pai
     HeldPictures held;
     const int total = int(pairs.size());
     for (int begin = 0, end; begin < total; begin = end) {
-        HeldPictures needed;
+        std::set<ImageEntry*> needed;
         int64_t bytes = 0;
-        for (end = begin; end < total; ++end) {
-            if (level == 0 && end > begin && bytes > kMaximumFullPictures)
-                break;
+        for (end = begin; end < total && (level > 0 || bytes <= kMaximumFullPictures); ++end)
             for (ImageEntry* entry : {pairs[end].picture, pairs[end].neighbour})
-                if (needed.try_emplace(entry).second)
+                if (needed.insert(entry).second)
                     bytes += int64_t{entry->width} * entry->height * 3;
-        }
-        for (auto& [entry, picture] : needed)
-            if (const auto found = held.find(entry); found != held.end())
-                picture = std::move(found->second);
-        held = std::move(needed);
-        for (auto& [entry, picture] : held)
-            if (!picture)
-                picture = std::make_unique<LevelPicture>(session, *entry, level);
+        std::erase_if(held, [&](const auto& picture) { return !needed.contains(picture.first); });
+        for (ImageEntry* entry : needed)
+            held.try_emplace(entry, session, *entry, level);
         const auto work = [&](int i) {
             const GridPair& pair = pairs[begin + i];
-            PairMatcher matcher(session, pair, **held.at(pair.picture), **held.at(pair.neighbour), level);
+            PairMatcher matcher(session, pair, *held.at(pair.picture), *held.at(pair.neighbour), level);
             match(matcher, begin + i);
         };
         ParallelFor(end - begin, {band.At(begin, total), band.At(end, total)}, work);
@@ -379,9 +303,7 @@ void MatchByKeypoints(const StitchSession& session, const GridPair& pair, int le
     const std::vector<KeypointPair> found = SiftMatchContexts(a, b, mayLie);
     NeighbourLink& link = pair.Link();
     const auto wasInReach = [&](const KeypointPair& p) {
-        const POINT expected = ProjectThroughRotation(
-            link.transform, session.camera.focalLength / (1 << level), {p.xB, p.yB},
-            PictureCentre(*pair.picture, level), PictureCentre(*pair.neighbour, level));
+        const POINT expected = PlaceInPicture(session, pair, level, {p.xB, p.yB});
         return std::abs(expected.x - p.xA) <= kFineReach && std::abs(expected.y - p.yA) <= kFineReach;
     };
     if (found.empty() ||
@@ -479,7 +401,8 @@ void MatchFineLevel(StitchSession& session, int level, ProgressBand band) {
     // Pair i joins the pictures i and i + 1 of the line.
     for (int i = 0; i < int(grid.Pairs().size()) && grid.count > 2;) {
         const GridPair pair = grid.Pairs()[i];
-        const int place = ClosesRing(grid, pair) ? i : i + 1;
+        const bool closesRing = grid.mode == kLayoutRing && pair.neighbour == &grid.entries[0];
+        const int place = closesRing ? i : i + 1;
         if (IsOneRedundant(pair)) {
             RemovePicture(session, place, level);
             i = place - 1;
@@ -487,39 +410,4 @@ void MatchFineLevel(StitchSession& session, int level, ProgressBand band) {
             ++i;
         }
     }
-}
-
-bool MatchAroundLoops(StitchSession& session, int level, int percent) {
-    ImageGrid& grid = session.grid;
-    if (grid.mode != kLayoutTiles || session.IsPlanar())
-        return false;
-
-    // The transform of a sure link, from the neighbour to the picture or the other way.
-    const auto step = [&](const GridPair& pair, int along, int across, bool isAlong,
-                          bool back) -> std::optional<Matrix3d> {
-        const int column = pair.column + pair.Along(along, across),
-                  row = pair.row + pair.Across(along, across);
-        const bool toRight = isAlong == pair.toRight;
-        ImageEntry* picture = grid.GetItem(column, row);
-        if (!picture || !grid.Neighbour(column, row, toRight) || HasFewPoints(picture->Link(toRight)))
-            return std::nullopt;
-        const Matrix3d& transform = picture->Link(toRight).transform;
-        return back ? transform.Transposed() : transform;
-    };
-    std::vector<GridPair> pairs;
-    for (const GridPair& pair : grid.Pairs())
-        for (const int side : {0, -1}) {
-            // Across to the next or the previous line of pictures, along it, and back.
-            const auto out = step(pair, 0, side, false, side < 0),
-                       along = step(pair, 0, side < 0 ? -1 : 1, true, false),
-                       home = step(pair, 1, side, false, side == 0);
-            if (HasFewPoints(pair.Link()) && out && along && home) {
-                pair.Link().transform = *out * *along * *home;
-                pairs.push_back(pair);
-                break;
-            }
-        }
-    MatchPairs(session, pairs, level, {percent, percent},
-               [](PairMatcher& matcher, int) { matcher.MatchFine(); });
-    return !pairs.empty();
 }

@@ -8,7 +8,3 @@
 // and rings.
 void MatchFirstLevel(StitchSession& session, int level, ProgressBand band);
 void MatchFineLevel(StitchSession& session, int level, ProgressBand band);
-
-// In a tile grid, matches the pairs that found hardly any points again, from where the sure links around them
-// put them. The links' transforms must be those of this level. Tells whether there were any.
-bool MatchAroundLoops(StitchSession& session, int level, int percent);

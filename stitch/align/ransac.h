@@ -1,85 +1,45 @@
-// Private: finds the largest set of data that agree on a model, by trying models of small random samples.
+// Private: finds the largest set of data that agree on a model.
 #pragma once
 
+#include <algorithm>
 #include <cmath>
 #include <cstdint>
+#include <random>
 #include <vector>
 
-// Always gives the same numbers for the same seed, so that stitches repeat.
-class SampleGenerator {
-public:
-    explicit SampleGenerator(uint32_t seed) : state_(seed) {}
-    int Next() { // 0 .. 32767
-        state_ = state_ * 214013u + 2531011u;
-        return static_cast<int>(state_ >> 16 & 32767u);
-    }
-
-private:
-    uint32_t state_;
-};
-
-template <class Datum>
-class CRansac {
-public:
-    CRansac(int sampleSize, uint32_t seed) : sampleSize_(sampleSize), generator_(seed) {}
-    virtual ~CRansac() = default;
-
-    virtual double Residual(const Datum& datum) = 0;
-    virtual bool Fit(const std::vector<Datum>& data) = 0;
-
-    // True when a model was found; it is then fitted to all data that Inliers() marks.
-    bool Run(const std::vector<Datum>& data, double threshold, double confidence, int maximumIterations) {
-        const int count = static_cast<int>(data.size());
-        inliers_.assign(count, 0);
-        if (count < sampleSize_)
-            return false;
-        std::vector<char> agree(count);
+// Tries models of random samples of three. `fit` makes the model of a sample, if there is one, and `agrees`
+// says whether a datum fits the present model. Gives a flag for each datum, and none where no three agree.
+// The same seed gives the same samples, so that stitches repeat.
+template <class Datum, class Fit, class Agrees>
+std::vector<char> FindAgreeing(const std::vector<Datum>& data, uint32_t seed, double confidence, Fit fit,
+                               Agrees agrees) {
+    constexpr int kSample = 3, kMostSamples = 500;
+    std::linear_congruential_engine<uint32_t, 214013, 2531011, 0> random(seed);
+    const int count = int(data.size());
+    std::vector<char> best(count), agree(count);
+    int most = kSample - 1;
+    double limit = count < kSample ? 0 : kMostSamples;
+    for (int i = 0; i < limit; ++i) {
         std::vector<int> chosen;
         std::vector<Datum> sample;
-        double limit = maximumIterations;
-        int best = 0;
-        for (int i = 0; i < limit; ++i) {
-            chosen.clear();
-            sample.clear();
-            while (static_cast<int>(chosen.size()) < sampleSize_) {
-                const int index = generator_.Next() % count;
-                bool drawn = false;
-                for (int earlier : chosen)
-                    drawn = drawn || earlier == index;
-                if (drawn)
-                    continue;
+        while (sample.size() < kSample) {
+            const int index = int(random() >> 16 & 32767) % count;
+            if (std::ranges::find(chosen, index) == chosen.end()) {
                 chosen.push_back(index);
                 sample.push_back(data[index]);
             }
-            if (!Fit(sample))
-                continue;
-            int agreeing = 0;
-            for (int k = 0; k < count; ++k)
-                agreeing += agree[k] = Residual(data[k]) < threshold;
-            if (agreeing <= best)
-                continue;
-            best = agreeing;
-            inliers_ = agree;
-            const double outside = 1.0 - double(agreeing) / count;
-            if (outside < 1e-8)
-                break;
-            const double needed = std::log(1 - confidence) / std::log(1 - std::pow(1 - outside, sampleSize_));
-            if (limit > needed)
-                limit = std::floor(needed + 1);
         }
-        if (best < sampleSize_)
-            return false;
-        std::vector<Datum> agreed;
-        for (int k = 0; k < count; ++k)
-            if (inliers_[k])
-                agreed.push_back(data[k]);
-        return Fit(agreed);
+        if (!fit(sample))
+            continue;
+        std::ranges::transform(data, agree.begin(), agrees);
+        const int agreeing = int(std::ranges::count(agree, true));
+        if (agreeing <= most)
+            continue;
+        most = agreeing;
+        best = agree;
+        // So many samples hold one without a false datum, as surely as asked.
+        const double pure = std::pow(double(agreeing) / count, kSample);
+        limit = std::min(limit, std::floor(std::log(1 - confidence) / std::log(1 - pure) + 1));
     }
-
-    const std::vector<char>& Inliers() const { return inliers_; }
-
-private:
-    int sampleSize_;
-    SampleGenerator generator_;
-    std::vector<char> inliers_;
-};
+    return best;
+}

@@ -95,15 +95,6 @@ TEST(Registration, FindsTheCameras) {
     }
 }
 
-TEST(Registration, TwoPicturesOfAWallLieWhereTheOthersOfAGridPutThem) {
-    std::vector<Photograph> photographs = Photographs(2, 2, 33, 26, -13);
-    photographs[0].bareRight = photographs[1].bareLeft = 140;
-    Album album(photographs, kLayoutTiles);
-    album.stitch->grid.Reshape(2, 2);
-    AlignPictures(*album.stitch);
-    EXPECT_LT(LinkError(*album.stitch, album.stitch->grid.Pairs()[0], photographs[0], photographs[1]), 2);
-}
-
 TEST(Registration, FindsFlatOriginals) {
     const std::vector<Photograph> pieces = {
         {"a", 0, 0, 320, 240, true}, {"b", 210, 6, 320, 240, true}, {"c", 430, -3, 320, 240, true}};
@@ -253,8 +244,7 @@ TEST(Rotation, IsFittedPastFalsePairs) {
     }
     a[2] = Normalize({0.5, 0.5, -1});
     a[5] = Normalize({-0.5, 0.1, -1});
-    Matrix3d found;
-    ASSERT_TRUE(FitRotationRobust(a, b, found));
+    Matrix3d found = FitRotationRobust(a, b);
     for (int i = 0; i < 3; ++i)
         EXPECT_LT(Length(found.Column(i) - truth.Column(i)), 1e-9);
 
@@ -265,7 +255,7 @@ TEST(Rotation, IsFittedPastFalsePairs) {
         b.push_back(Normalize({0, i * 0.1, -1}));
         a.push_back(truth * b.back() + Vector3d{i == 1 ? 1e-9 : 0, 0, 0});
     }
-    ASSERT_TRUE(FitRotationRobust(a, b, found));
+    found = FitRotationRobust(a, b);
     EXPECT_NEAR(Dot(Cross(found.Column(0), found.Column(1)), found.Column(2)), 1, 1e-9);
     EXPECT_LT(Length(found.Column(0) - truth.Column(0)), 1e-6);
 }

@@ -53,7 +53,6 @@ struct LinkPointList {
 struct NeighbourLink {
     LinkPointList points;
     Matrix3d transform;                 // from the neighbour's rays (planar: pixels) to this picture's
-    double residual = 0;                // how badly the transform fits the points
     bool syntheticPoints = false;       // nothing matched; the points are made from a guess
     bool pointsAgree = false;           // with one transform: false matches were left out
     double coarseAngle = 0;             // radians

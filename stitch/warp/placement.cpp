@@ -155,12 +155,12 @@ private:
             scatter = scatter + Matrix3d{a.x * a.x, a.x * a.y, a.x * a.z, a.y * a.x, a.y * a.y,
                                          a.y * a.z, a.z * a.x, a.z * a.y, a.z * a.z};
         }
-        SingularValues singular;
-        SvdDecompose(scatter, singular);
-        const double* w = singular.values;
-        const Vector3d most = singular.v.Column(w[0] > w[1] && w[0] > w[2] ? 0 : w[2] < w[1] ? 1 : 2);
+        const auto [x, y, z, none] = MainDirection({{{scatter.m00, scatter.m01, scatter.m02},
+                                                     {scatter.m10, scatter.m11, scatter.m12},
+                                                     {scatter.m20, scatter.m21, scatter.m22}}});
+        const Vector3d most{x, y, z};
         const Vector3d axis = upright(Normalize(most - side * Dot(side, most)));
-        return Dot(axis, expected) < kFarthest ? expected : axis;
+        return Dot(axis, expected) >= kFarthest ? axis : expected; // without any turn it is no number
     }
 
     // The camera turns about the vertical within each row. What is up in the pictures themselves leans with
