@@ -97,13 +97,14 @@ std::vector<uint32_t> CompareEverywhere(const Block& block, const CImage& in, co
     }
     std::vector<int> columnSums(step);
     const auto addRow = [&](int y, int sign) {
+        const int16_t* row = &window[y * step];
         for (size_t i = 0; i < step; ++i)
-            columnSums[i] += sign * window[y * step + i];
+            columnSums[i] += sign * row[i];
     };
     for (int y = 0; y < kBlockSide - 1; ++y)
         addRow(y, 1);
 
-    std::vector<uint32_t> differences;
+    std::vector<uint32_t> differences(size_t(across) * down);
     for (int y = 0; y < down; ++y) {
         addRow(y + kBlockSide - 1, 1);
         int total[3] = {};
@@ -116,11 +117,13 @@ std::vector<uint32_t> CompareEverywhere(const Block& block, const CImage& in, co
         for (int x = 0; x < across; ++x) {
             addColumn(x + kBlockSide - 1, 1);
             int16_t means[kRowValues];
-            for (int i = 0; i < kRowValues; ++i)
-                means[i] = int16_t((total[i % 3] + 32) >> 6);
+            for (int c = 0; c < 3; ++c)
+                for (int i = c; i < kRowValues; i += 3)
+                    means[i] = int16_t((total[c] + 32) >> 6);
             Eight mean[kRowVectors];
             std::memcpy(mean, means, sizeof mean);
-            differences.push_back(Difference(&window[y * step + 3 * x], step, block.rows, mean));
+            differences[size_t(y) * across + x] =
+                Difference(&window[y * step + 3 * x], step, block.rows, mean);
             addColumn(x, -1);
         }
         addRow(y, -1);

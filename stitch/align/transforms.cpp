@@ -70,12 +70,12 @@ std::array<double, 4> MainDirection(SymmetricMatrix m) {
     // Squared again and again, it stretches along nothing else. Then its trace is that of its square.
     double rest = 1;
     for (int round = 0; round < 60 && rest > 1e-15; ++round) {
-        const double trace = m[0][0] + m[1][1] + m[2][2] + m[3][3];
+        const double trace = m[0][0] + m[1][1] + m[2][2] + m[3][3], scale = 1 / (trace * trace);
         SymmetricMatrix square{};
         for (int row = 0; row < 4; ++row)
             for (int i = 0; i < 4; ++i)
                 for (int column = 0; column < 4; ++column)
-                    square[row][column] += m[row][i] / trace * (m[i][column] / trace);
+                    square[row][column] += scale * m[row][i] * m[i][column];
         rest = 1 - (square[0][0] + square[1][1] + square[2][2] + square[3][3]);
         m = square;
     }
