@@ -25,7 +25,7 @@ void RepairLoops(ImageGrid& grid) {
 
         double Score() const { return first->coarseScore + second->coarseScore; }
         POINT End() const {
-            const LinkPoint &a = first->points.points[0], &b = second->points.points[0];
+            const LinkPoint &a = first->points[0], &b = second->points[0];
             return {a.x + b.x, a.y + b.y};
         }
     };
@@ -43,7 +43,7 @@ void RepairLoops(ImageGrid& grid) {
             if (std::abs(dx) <= 4 && std::abs(dy) <= 4)
                 continue;
             const bool isFirstWeaker = weak.first->coarseScore < weak.second->coarseScore;
-            LinkPoint& wrong = (isFirstWeaker ? weak.first : weak.second)->points.points[0];
+            LinkPoint& wrong = (isFirstWeaker ? weak.first : weak.second)->points[0];
             wrong.x += dx;
             wrong.y += dy;
         }
@@ -77,8 +77,7 @@ int MatchCoarsestLevel(StitchSession& session) {
         const CoarseMatch found =
             MatchCoarsely(picture, mapOf(pair.neighbour), pair.toRight, session.IsPlanar());
         NeighbourLink& link = pair.Link();
-        link.points.count = 0;
-        link.points.Add({found.dx, found.dy, 0, 0});
+        link.points = {{found.dx, found.dy, 0, 0}};
         link.coarseAngle = found.angle;
         link.coarseScore = found.score;
         small[i] = pair.Along(picture.Width() - found.dx, picture.Height() - found.dy) <= kSmallOverlap;
@@ -98,8 +97,8 @@ int MatchCoarsestLevel(StitchSession& session) {
     const bool beginFiner = level > session.finestLevel && std::ranges::count(small, true) > 0;
     if (beginFiner)
         for (const GridPair& pair : pairs) {
-            pair.Link().points.points[0].x *= 2;
-            pair.Link().points.points[0].y *= 2;
+            pair.Link().points[0].x *= 2;
+            pair.Link().points[0].y *= 2;
         }
     ReportProgress(kCoarseEnd);
     return level - beginFiner;

@@ -77,9 +77,9 @@ double SearchFocalLength(const std::vector<GridPair>& pairs, int level, double l
 double RingFocalLength(const std::vector<GridPair>& pairs) {
     double around = 0;
     for (const GridPair& pair : pairs) {
-        const LinkPointList& points = pair.Link().points;
+        const std::vector<LinkPoint>& points = pair.Link().points;
         for (const LinkPoint& p : points)
-            around += double(p.x - p.neighbourX) / points.count;
+            around += double(p.x - p.neighbourX) / double(points.size());
     }
     return around / (2 * std::numbers::pi);
 }

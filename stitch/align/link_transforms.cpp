@@ -32,7 +32,7 @@ void FitLinkTransforms(StitchSession& session, int level) {
     ParallelFor(int(pairs.size()), [&](int i) {
         const GridPair& pair = pairs[i];
         NeighbourLink& link = pair.Link();
-        if (link.points.count == 0)
+        if (link.points.empty())
             return;
         link.transform = session.IsPlanar()
                              ? FitPlanarRigid(link.points)

@@ -20,7 +20,7 @@
 
 namespace {
 
-constexpr int kLeastPoints = 3;
+constexpr size_t kLeastPoints = 3;
 constexpr int kNarrowOverlap = 12; // too little to look for corners
 constexpr double kTolerance = 4;   // pixels by which true matches miss each other
 constexpr int kFewPoints = 15;     // a pair that lies right has more
@@ -55,7 +55,7 @@ POINT ShiftOf(const NeighbourLink& link) {
 }
 
 int CountTruePoints(const NeighbourLink& link) {
-    return link.syntheticPoints ? 0 : link.points.count;
+    return link.syntheticPoints ? 0 : int(link.points.size());
 }
 
 bool HasFewPoints(const NeighbourLink& link) {
@@ -64,14 +64,14 @@ bool HasFewPoints(const NeighbourLink& link) {
 
 // Puts the overlaps where the link's points say, which are of this level.
 void UpdateOverlaps(const GridPair& pair, int level) {
-    const LinkPointList& points = pair.Link().points;
+    const std::vector<LinkPoint>& points = pair.Link().points;
     int64_t sumX = 0, sumY = 0;
     for (const LinkPoint& p : points) {
         sumX += int64_t{p.x} - p.neighbourX;
         sumY += int64_t{p.y} - p.neighbourY;
     }
-    const POINT mean =
-        ToPixel(double(sumX / points.count * (1 << level)), double(sumY / points.count * (1 << level)));
+    const int64_t count = std::ssize(points);
+    const POINT mean = ToPixel(double(sumX / count * (1 << level)), double(sumY / count * (1 << level)));
     SetOverlaps(pair, mean.x, mean.y);
 }
 
@@ -94,7 +94,7 @@ public:
     // Matches the pair where the coarse search put it.
     void MatchFirst() {
         link_.pointsAgree = false;
-        const POINT shift{link_.points.points[0].x, link_.points.points[0].y};
+        const POINT shift{link_.points[0].x, link_.points[0].y};
         SetOverlaps(pair_, shift.x * (1 << level_), shift.y * (1 << level_));
         const double c = std::cos(link_.coarseAngle), s = std::sin(link_.coarseAngle);
         const double centreX = a_.Width() / 2.0, centreY = a_.Height() / 2.0;
@@ -123,7 +123,7 @@ public:
         const int reach = (planar_ ? 7 : kFineReach) + 4;
         const bool enough =
             MatchCorners(CornersIn(area, 4, 3), predict, {-reach, -reach, reach + 1, reach + 1}, true);
-        found_ = link_.points.count;
+        found_ = int(link_.points.size());
         if (!enough || !LeaveOutFalseMatches())
             MakePoints(area, predict);
         UpdateOverlaps(pair_, level_);
@@ -139,7 +139,7 @@ public:
         focal_ = fullFocal / (1 << level_);
         const int side = pair_.Along(pair_.picture->width, pair_.picture->height);
         for (int degrees : {0, -20, 20, -40, 40}) {
-            if (best.points.count >= kPlentyOfPoints || (degrees != 0 && !pair_.toRight))
+            if (CountTruePoints(best) >= kPlentyOfPoints || (degrees != 0 && !pair_.toRight))
                 break;
             for (int tenths = 8; tenths >= 0; --tenths) {
                 const double tilt = degrees * std::numbers::pi / 180;
@@ -148,11 +148,11 @@ public:
                 SetOverlaps(pair_, pair_.Along(shift, 0), pair_.Across(shift, 0));
                 link_.transform = Matrix3d::FromAxisAngle(axis, 2 * std::atan(shift / 2.0 / fullFocal));
                 MatchFine();
-                if (CountTruePoints(link_) > best.points.count)
+                if (CountTruePoints(link_) > CountTruePoints(best))
                     best = link_;
             }
         }
-        link_ = best.points.count >= kFewPoints ? best : narrow;
+        link_ = HasFewPoints(best) ? narrow : best;
     }
 
     // By the last match, right or wrong.
@@ -175,16 +175,16 @@ private:
     bool MatchCorners(const std::vector<POINT>& corners, Predict predict, const RECT& around, bool reliable) {
         const RECT whole{0, 0, a_.Width() - 1, a_.Height() - 1};
         link_.syntheticPoints = false;
-        link_.points.count = 0;
+        link_.points.clear();
         for (const POINT& corner : corners) {
             POINT found = predict(corner);
             const RECT area = Intersect(whole, Moved(around, found.x, found.y));
             const double match = MatchBlock(b_, corner, a_, area, !planar_, found);
             if ((reliable ? match > kReliableMatch : match >= 0) &&
                 MayLie(pair_, level_, found.x - corner.x, found.y - corner.y))
-                link_.points.Add({found.x, found.y, corner.x, corner.y});
+                link_.points.push_back({found.x, found.y, corner.x, corner.y});
         }
-        return link_.points.count >= kLeastPoints;
+        return link_.points.size() >= kLeastPoints;
     }
 
     // Where a transform puts a point of the neighbour.
@@ -217,14 +217,13 @@ private:
                     isNear(ProjectThroughRotation(model.Transposed(), focal_, here, centreB_, centreA_),
                            there));
         };
-        LinkPointList& list = link_.points;
-        const std::vector<LinkPoint> all(list.begin(), list.end());
-        const std::vector<char> agreeing = FindAgreeing(all, 2003, 0.99, fit, agrees);
-        list.count = 0;
-        for (size_t i = 0; i < all.size(); ++i)
+        const std::vector<char> agreeing = FindAgreeing(link_.points, 2003, 0.99, fit, agrees);
+        std::vector<LinkPoint> kept;
+        for (size_t i = 0; i < agreeing.size(); ++i)
             if (agreeing[i])
-                list.Add(all[i]);
-        link_.pointsAgree = list.count > 0;
+                kept.push_back(link_.points[i]);
+        link_.points = kept;
+        link_.pointsAgree = !kept.empty();
         return link_.pointsAgree;
     }
 
@@ -232,12 +231,12 @@ private:
     template <class Predict>
     void MakePoints(const RECT& area, Predict predict) {
         link_.syntheticPoints = true;
-        link_.points.count = 0;
+        link_.points.clear();
         for (const auto& [along, across] : {std::pair(2, 2), {4, 3}, {2, 4}}) { // sixths
             const POINT there{area.left + WidthOf(area) * pair_.Along(along, across) / 6,
                               area.top + HeightOf(area) * pair_.Across(along, across) / 6};
             const POINT here = predict(there);
-            link_.points.Add({here.x, here.y, there.x, there.y});
+            link_.points.push_back({here.x, here.y, there.x, there.y});
         }
     }
 
@@ -310,11 +309,11 @@ void MatchByKeypoints(const StitchSession& session, const GridPair& pair, int le
         (!link.syntheticPoints && 2 * std::ranges::count_if(found, wasInReach) > std::ssize(found)))
         return;
     link.syntheticPoints = link.pointsAgree = false;
-    link.points.count = 0;
+    link.points.clear();
     const int count = std::min(int(found.size()), kMaximumLinkPoints);
     for (int i = 0; i < count; ++i) {
         const KeypointPair& p = found[i * found.size() / count];
-        link.points.Add({p.xA, p.yA, p.xB, p.yB});
+        link.points.push_back({p.xA, p.yA, p.xB, p.yB});
     }
     UpdateOverlaps(pair, level);
 }
@@ -365,7 +364,7 @@ void MatchFineLevel(StitchSession& session, int level, ProgressBand band) {
         if (level == wideLevel && !session.IsPlanar() && HasFewPoints(link))
             matcher.MatchWidely();
         const int count = CountTruePoints(link), found = matcher.CountFound();
-        const int countBefore = before.pointsAgree ? before.points.count : 0;
+        const int countBefore = before.pointsAgree ? int(before.points.size()) : 0;
         // The next window of a front takes many blocks, but not all. Larger pictures show narrow overlaps and
         // fine detail, but cost more.
         const bool isDoubtful =

@@ -220,7 +220,7 @@ TEST(Registration, KeepsCoarserPointsWhereFinerLevelsAreBare) {
     Album album(soft, kLayoutRow);
     AlignPictures(*album.stitch);
     const GridPair pair = album.stitch->grid.Pairs()[0];
-    EXPECT_GE(pair.Link().points.count, 15);
+    EXPECT_GE(pair.Link().points.size(), 15);
     EXPECT_LT(LinkError(*album.stitch, pair, soft[0], soft[1]), 1.5);
 }
 

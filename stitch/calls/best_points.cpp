@@ -33,7 +33,7 @@ bool AreInLine(const LinkPoint& a, const LinkPoint& b, const LinkPoint& c) {
 class PointChooser {
 public:
     PointChooser(StitchSession& session, const GridPair& pair)
-        : session_(session), pair_(pair), link_(pair.Link()), all_(link_.points.begin(), link_.points.end()) {
+        : session_(session), pair_(pair), link_(pair.Link()), all_(link_.points) {
         if (all_.size() < 3)
             throw CodedError(kStitchNoPicture);
     }

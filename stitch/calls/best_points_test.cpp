@@ -15,7 +15,7 @@ struct Pair {
         session.grid.Reshape(2, 1);
         NeighbourLink& link = session.grid.entries[0].right;
         for (const POINT& p : points)
-            link.points.Add({p.x, p.y, p.x - 400, p.y});
+            link.points.push_back({p.x, p.y, p.x - 400, p.y});
         link.transform = {1, 0, 400, 0, 1, 0, 0, 0, 1};
         link.overlapHere = {400, 0, 1000, 800};
     }

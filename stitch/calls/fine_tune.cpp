@@ -8,6 +8,7 @@
 #include <array>
 #include <bit>
 #include <cmath>
+#include <span>
 
 namespace {
 
@@ -18,22 +19,21 @@ int Distance(int x1, int y1, int x2, int y2) {
     return static_cast<int>(std::hypot(double(x1) - x2, double(y1) - y2));
 }
 
-// The most by which two of the first points lie farther apart in one picture than in the other.
-int StretchOf(const LinkPointList& points, int count) {
+// The most by which two points lie farther apart in one picture than in the other.
+int StretchOf(std::span<const LinkPoint> points) {
     int most = 0;
-    for (const LinkPoint* a = points.begin(); a < points.begin() + count; a++)
-        for (const LinkPoint* b = points.begin(); b < a; b++)
-            most = std::max(most,
-                            std::abs(Distance(a->x, a->y, b->x, b->y) -
-                                     Distance(a->neighbourX, a->neighbourY, b->neighbourX, b->neighbourY)));
+    for (const LinkPoint& a : points)
+        for (const LinkPoint& b : points)
+            most = std::max(most, std::abs(Distance(a.x, a.y, b.x, b.y) -
+                                           Distance(a.neighbourX, a.neighbourY, b.neighbourX, b.neighbourY)));
     return most;
 }
 
-void FineTune(StitchSession& session, const LinkPointList& points, NeighbourLink& link) {
+void FineTune(StitchSession& session, const std::vector<LinkPoint>& points, NeighbourLink& link) {
     // The first three points must span about the same triangle in both pictures. In large pictures
     // perspective alone stretches it by hundreds of pixels, as the points that the pair already has show.
-    if (StretchOf(points, kFewestPoints) >
-        std::max(kFarthestOff, StretchOf(link.points, link.points.count) + kRoomToCorrect))
+    if (StretchOf(std::span(points).first(kFewestPoints)) >
+        std::max(kFarthestOff, StretchOf(link.points) + kRoomToCorrect))
         throw CodedError(kStitchFailed);
     ComposePanorama(session, [&] {
         link.points = points;
@@ -61,13 +61,13 @@ int32_t MosFineTuneEx(StitchSession* stitch, POINT* pairs, int32_t count, int32_
     if (stitch->grid.entries.empty())
         return kStitchNoPicture;
     return Guarded([&] {
-        LinkPointList points;
+        std::vector<LinkPoint> points;
         for (int i = 0; i < count; i++) {
             for (POINT* point : {&pairs[2 * i], &pairs[2 * i + 1]}) {
                 point->x >>= stitch->finestLevel;
                 point->y >>= stitch->finestLevel;
             }
-            points.Add({pairs[2 * i].x, pairs[2 * i].y, pairs[2 * i + 1].x, pairs[2 * i + 1].y});
+            points.push_back({pairs[2 * i].x, pairs[2 * i].y, pairs[2 * i + 1].x, pairs[2 * i + 1].y});
         }
         FineTune(*stitch, points, stitch->grid.PairAt(column, row, toRight != 0).Link());
         GiveResults(*stitch, {result, overlaps, overlapCount, seams, seamCount, crop}, true);

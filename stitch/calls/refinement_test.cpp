@@ -316,10 +316,10 @@ TEST(Refinement, PointsPutAPairRight) {
     EXPECT_EQ(MosGetBestPoints(&stitch, 0, 0, 1, &still), 0);
     EXPECT_TRUE(std::equal(points.values, points.values + 12, still.values));
     // Where perspective stretches the pair's own points as much, the wrong ones pass, and the work begins.
-    stitch.grid.GetItem(0, 0)->right.points.points[0].x += 500;
+    stitch.grid.GetItem(0, 0)->right.points[0].x += 500;
     stitched.world.cancelAt = int(stitched.world.reports.size()) + 1;
     EXPECT_EQ(tune(wrong), kStitchCancelled);
-    stitch.grid.GetItem(0, 0)->right.points.points[0].x -= 500;
+    stitch.grid.GetItem(0, 0)->right.points[0].x -= 500;
     stitched.world.cancelAt = -1;
     // The seams still belong to the picture that the host shows.
     int32_t changed = 0;

@@ -34,24 +34,9 @@ struct LinkPoint {
     bool operator==(const LinkPoint&) const = default;
 };
 
-// Points that show the same spot in a picture and its neighbour, in pixels of the level at work.
-struct LinkPointList {
-    int32_t count = 0;
-    LinkPoint points[kMaximumLinkPoints] = {};
-
-    LinkPoint* begin() { return points; }
-    LinkPoint* end() { return points + count; }
-    const LinkPoint* begin() const { return points; }
-    const LinkPoint* end() const { return points + count; }
-    void Add(const LinkPoint& point) {
-        if (count < kMaximumLinkPoints)
-            points[count++] = point;
-    }
-};
-
 // What is known of a picture and its right neighbour, or the one below (with the larger y).
 struct NeighbourLink {
-    LinkPointList points;
+    std::vector<LinkPoint> points;      // that show the same spot, in pixels of the level at work
     Matrix3d transform;                 // from the neighbour's rays (planar: pixels) to this picture's
     bool syntheticPoints = false;       // nothing matched; the points are made from a guess
     bool pointsAgree = false;           // with one transform: false matches were left out

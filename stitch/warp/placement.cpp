@@ -95,7 +95,7 @@ public:
         constexpr int kEnoughPoints = 15;
         for (const GridPair& pair : grid_.Pairs())
             if (const NeighbourLink& link = pair.Link();
-                !link.fits && (link.points.count < kEnoughPoints || !LeansAsUsual(link.transform)))
+                !link.fits && (link.points.size() < kEnoughPoints || !LeansAsUsual(link.transform)))
                 leftOut_.push_back(&link);
         if (std::ssize(leftOut_) >= grid_.columns)
             leftOut_.clear();

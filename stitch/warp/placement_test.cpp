@@ -37,10 +37,11 @@ void MakeRing(StitchSession& session, const std::set<int>& wrong, const std::set
                 const Vector3d ray =
                     step * Vector3d{x - (kWidth - 1) / 2.0, y - (kHeight - 1) / 2.0, -kFocalLength};
                 const double scale = -kFocalLength / ray.z;
-                entry.right.points.Add({int(std::lround(ray.x * scale + (kWidth - 1) / 2.0)),
-                                        int(std::lround(ray.y * scale + (kHeight - 1) / 2.0)) +
-                                            (wrong.contains(i) ? kHeight / 5 : drift) + (i == 1 ? rise : 0),
-                                        x, y});
+                entry.right.points.push_back({int(std::lround(ray.x * scale + (kWidth - 1) / 2.0)),
+                                              int(std::lround(ray.y * scale + (kHeight - 1) / 2.0)) +
+                                                  (wrong.contains(i) ? kHeight / 5 : drift) +
+                                                  (i == 1 ? rise : 0),
+                                              x, y});
             }
     }
     FitLinkTransforms(session, 0);
