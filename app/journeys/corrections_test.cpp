@@ -342,6 +342,11 @@ TEST_F(Corrections, AMereLookCostsNoEdit) {
         Press("Ctrl+Q");
         AnswerMessage(kStringSaveChanges, "butn_yes");
         WaitForText("cedt_text3", std::to_string(cropped.cy));
+        Press("Esc");
+        WaitForPage(kPageAdjust); // where he was
+
+        Press("Ctrl+Q");
+        AnswerMessage(kStringSaveChanges, "butn_yes");
         Click("butn_Ok");
         WaitForEnd();
     });

@@ -258,6 +258,10 @@ TEST_F(Printing, ThePageFollowsTheWindowAndSavesBeforeTheEnd) {
         const SIZE framed = ShownSize();
         Press("Ctrl+Q");
         AnswerMessage(kStringSaveChanges, "butn_yes");
+        Press("Esc");
+        WaitForPage(kPagePrint);
+        Press("Ctrl+Q");
+        AnswerMessage(kStringSaveChanges, "butn_yes");
         Click("butn_Ok");
         WaitForEnd();
         EXPECT_EQ(ReadJpeg(Pictures("Panorama 1.JPG")).width, framed.cx);

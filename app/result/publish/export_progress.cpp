@@ -29,9 +29,19 @@ bool ExportProgress::Save(ZelObject picture, const std::u16string& path, int32_t
     return isWritten;
 }
 
+StringId SavingText::At(int percent, std::chrono::steady_clock::time_point now) {
+    if (std::exchange(percent_, percent) != percent)
+        lastStep_ = now;
+    return now - lastStep_ > kLongPatience / 2 ? kStringWaitingForDisk : kStringSaving;
+}
+
 bool RunExport(const std::function<void(ExportProgress&)>& write) {
     ProgressShow(GetSkinString(kStringSaving), MainFrameWindow(), true);
-    ExportProgress progress([](int percent) { return ProgressSetPercent(nullptr, percent); });
+    SavingText text;
+    ExportProgress progress([&](int percent) {
+        const std::u16string now = GetSkinString(text.At(percent, std::chrono::steady_clock::now()));
+        return ProgressSetPercent(now.c_str(), percent);
+    });
     const CallersPatience patience({kLongPatience, [&] { return progress.GoOn(); }});
     int32_t code = Answer({kStringSaveFailed, kStringSaveFailed}, [&] {
         write(progress);

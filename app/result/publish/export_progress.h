@@ -4,6 +4,7 @@
 
 #include "app/shell/base/strings.h"
 
+#include <chrono>
 #include <functional>
 
 // The code of the CodedError that a cancel raises. That of a failure is the StringId of its message.
@@ -40,6 +41,17 @@ private:
     std::function<bool(int)> report_;
     int percent_ = 0;
     bool isCancelled_ = false;
+};
+
+// A disk that is sent the whole file in the end says nothing for minutes, and one that has died looks the
+// same. So the user hears what holds up the work, and may cancel it.
+class SavingText {
+public:
+    StringId At(int percent, std::chrono::steady_clock::time_point now);
+
+private:
+    std::chrono::steady_clock::time_point lastStep_;
+    int percent_ = -1;
 };
 
 // True when the writer came to its end. Its files go to their disk on errands, so that one that falls silent

@@ -1,4 +1,5 @@
 // The three writers without their dialogs. The journeys show the messages.
+#include "app/result/publish/export_progress.h"
 #include "app/result/publish/page_templates.h"
 #include "app/result/publish/qtvr_export.h"
 #include "app/result/publish/swf_export.h"
@@ -75,6 +76,16 @@ protected:
     ObjectRef picture;
     int32_t fullTurn = 0;
 };
+
+TEST(SavingText, TellsWhatHoldsItUp) {
+    using namespace std::chrono_literals;
+    const auto start = std::chrono::steady_clock::now();
+    SavingText text;
+    EXPECT_EQ(text.At(98, start), kStringSaving);
+    EXPECT_EQ(text.At(98, start + 9s), kStringSaving);
+    EXPECT_EQ(text.At(98, start + 11s), kStringWaitingForDisk);
+    EXPECT_EQ(text.At(99, start + 12s), kStringSaving);
+}
 
 TEST_F(Publishing, TheMoviesTilesAreTheCroppedPictureOnItsSide) {
     picture = SharePicture(picture, {20, 10, 270, 77});

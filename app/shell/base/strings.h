@@ -110,6 +110,7 @@ enum StringId : int {
     kStringSaveFailed = 300,
     kStringPanoramaTooLarge = 301,
     kStringSaveDiskIsSilent = 302,
+    kStringWaitingForDisk = 303,
 };
 
 // Reads the table out of an opened layout file. A second call does nothing.

@@ -81,7 +81,8 @@ public:
     bool IsCropped() const { return finished_.crop.isOn; }
     void SetCropped(bool cropped);
     // What lies in the frame, or all of it.
-    RECT KeptPart() const;
+    RECT KeptPart() const { return KeptPartOf(Picture()); }
+    RECT KeptPartOf(ZelObject picture) const;
     // The same for the picture and the crop with which TakeStitch would be called.
     RECT KeptPartOf(ZelObject corrected, const RECT& crop) const;
 
@@ -97,6 +98,8 @@ public:
     // The picture as it was stitched, whose seams the caller corrects. The edited one is put aside until
     // TakeStitch takes its place, or DropCorrections brings it back. After that they may still go on.
     ObjectRef BeginCorrections();
+    // What DropCorrections would bring back.
+    ObjectRef LoadUncorrected();
     bool DropCorrections();
 
     bool isGivenUp = false;         // the user has agreed that it goes, and no page asks again

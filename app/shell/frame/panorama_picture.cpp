@@ -75,8 +75,8 @@ RECT Panorama::CropFrame() const {
     return FrameIn(Picture(), finished_.crop.frame);
 }
 
-RECT Panorama::KeptPart() const {
-    return FrameIn(Picture(), IsCropped() ? finished_.crop.frame : RECT{});
+RECT Panorama::KeptPartOf(ZelObject picture) const {
+    return FrameIn(picture, IsCropped() ? finished_.crop.frame : RECT{});
 }
 
 RECT Panorama::KeptPartOf(ZelObject corrected, const RECT& crop) const {
@@ -170,9 +170,13 @@ ObjectRef Panorama::BeginCorrections() {
     return stitched;
 }
 
+ObjectRef Panorama::LoadUncorrected() {
+    return LoadToShow(IsEdited() ? finished_.putAside : finished_.asItCame);
+}
+
 bool Panorama::DropCorrections() {
     if (!finished_.picture) {
-        finished_.picture = LoadToShow(IsEdited() ? finished_.putAside : finished_.asItCame);
+        finished_.picture = LoadUncorrected();
         if (!finished_.picture)
             return false;
         finished_.putAside = {};

@@ -149,13 +149,17 @@ void CFineTunePage::LimitMenu(MenuState& menu) const {
     view_.LimitMenu(menu);
 }
 
-// After a mere look it is the result page that saves: its picture may have been edited.
 std::optional<bool> CFineTunePage::SaveResult() {
-    if (!isChanged_)
-        return std::nullopt;
     auto* result = MainView().GetPage<ResultPageInterface>(MainView().ResultPage());
-    const RECT crop = panorama_.StitchSession().GetCropRect();
-    return result->ExportPart(view_.Picture(), panorama_.KeptPartOf(view_.Picture(), crop));
+    if (isChanged_) {
+        const RECT crop = panorama_.StitchSession().GetCropRect();
+        return result->ExportPart(view_.Picture(), panorama_.KeptPartOf(view_.Picture(), crop));
+    }
+    // After a mere look it is the picture of before, which may have been edited.
+    const ObjectRef picture = panorama_.LoadUncorrected();
+    const bool isSaved = picture && result->ExportPart(picture, panorama_.KeptPartOf(picture));
+    panorama_.BeginTrial();
+    return isSaved;
 }
 
 // ---- To the two pictures of an overlap, and back
