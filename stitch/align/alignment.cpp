@@ -119,8 +119,7 @@ void AlignPictures(StitchSession& session) {
         done = 3 * done + 1;
         const ProgressBand band{kMatching.At(start, shares), kMatching.At(done, shares)};
         level == first ? MatchFirstLevel(session, level, band) : MatchFineLevel(session, level, band);
-        if (session.camera.model == kModelRotationEstimated)
-            session.camera.focalLength = EstimateFocalLength(session, level);
+        EstimateFocalLength(session, level);
         FitLinkTransforms(session, level);
     }
 
@@ -131,13 +130,9 @@ void AlignPictures(StitchSession& session) {
     ReportProgress(100);
 }
 
-void AutoMatchPoint(StitchSession& session, int column, int row, bool toRight, int radius,
-                    const POINT& inNeighbour, POINT& inPicture) {
-    ImageEntry* entry = session.grid.GetItem(column, row);
-    ImageEntry* neighbour = session.grid.Neighbour(column, row, toRight);
-    if (!entry || !neighbour)
-        throw CodedError(kStitchNoPicture);
-    LevelPicture picture(session, *entry, 0), other(session, *neighbour, 0);
+void AutoMatchPoint(StitchSession& session, const GridPair& pair, int radius, const POINT& inNeighbour,
+                    POINT& inPicture) {
+    LevelPicture picture(session, *pair.picture, 0), other(session, *pair.neighbour, 0);
     if (other->Width() < kBlockSide || other->Height() < kBlockSide)
         return;
     const POINT centre{std::clamp(inNeighbour.x, 4, other->Width() - 4),

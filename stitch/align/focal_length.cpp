@@ -86,12 +86,14 @@ double RingFocalLength(const std::vector<GridPair>& pairs) {
 
 } // namespace
 
-double EstimateFocalLength(StitchSession& session, int level) {
+void EstimateFocalLength(StitchSession& session, int level) {
+    if (session.camera.model != kModelRotationEstimated)
+        return;
     const double largestSide = std::max(session.largestWidth, session.largestHeight);
     const double scale = 1 << level;
     const std::vector<GridPair> pairs = session.grid.Pairs();
     const double focal = session.grid.mode == kLayoutRing
                              ? RingFocalLength(pairs)
                              : SearchFocalLength(pairs, level, largestSide / scale);
-    return std::clamp(focal * scale, 0.5 * largestSide, 5 * largestSide);
+    session.camera.focalLength = std::clamp(focal * scale, 0.5 * largestSide, 5 * largestSide);
 }

@@ -138,7 +138,7 @@ private:
     const StitchSession& session_;
     const GridPair pair_;
     const NeighbourLink& link_;
-    const Points all_;
+    const Points& all_;
 };
 
 void WriteFullSize(const Points& points, int level, int32_t* out) {
@@ -177,7 +177,7 @@ int32_t MosAutoMatch(StitchSession* stitch, int32_t column, int32_t row, int32_t
     constexpr double kScreenPixels = 32, kWidest = 100;
     const double radius = viewScale > 0 ? std::min(kScreenPixels / viewScale, kWidest) : kWidest;
     return Guarded([&] {
-        AutoMatchPoint(*stitch, column, row, toRight != 0, static_cast<int>(radius), *inNeighbour,
-                       *inPicture);
+        AutoMatchPoint(*stitch, stitch->grid.PairAt(column, row, toRight != 0), static_cast<int>(radius),
+                       *inNeighbour, *inPicture);
     });
 }

@@ -39,8 +39,7 @@ void FineTune(StitchSession& session, const std::vector<LinkPoint>& points, Neig
         link.points = points;
         link.fits = link.sharesLight = true; // says the user
         const int level = session.finestLevel;
-        if (session.camera.model == kModelRotationEstimated)
-            session.camera.focalLength = EstimateFocalLength(session, level);
+        EstimateFocalLength(session, level);
         FitLinkTransforms(session, level);
         EqualizeExposure(session, true);
         // The host has the picture and can give it back.

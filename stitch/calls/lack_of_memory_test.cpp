@@ -23,13 +23,14 @@ TEST(LackOfMemory, LeavesACorrectionUndone) {
     int failures = 0;
     for (int32_t code = kStitchNoMemory; code != 0; ++failures) {
         MatchPointSet again = points;
-        allocationsLeft = 50 * failures;
+        allocationsLeft = failures < 30 ? failures : 50 * (failures - 29);
         code = MosFineTune(stitched.stitch, &again, 0, 0, 1, &stitched.result, nullptr, nullptr, nullptr,
                            nullptr, nullptr);
         allocationsLeft = INT64_MAX;
         ASSERT_TRUE(code == 0 || code == kStitchNoMemory) << code;
+        ASSERT_GE(stitched.stitch->grid.entries[0].composed.tile.image, 0) << "the seams can still be moved";
     }
-    EXPECT_GT(failures, 5);
+    EXPECT_GT(failures, 35);
 }
 
 } // namespace

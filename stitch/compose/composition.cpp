@@ -15,9 +15,12 @@ class Snapshot {
 public:
     explicit Snapshot(StitchSession& session)
         : session_(session), camera_(session.camera), canvas_(session.canvas) {
-        pictures_.reserve(session.grid.entries.size());
-        for (ImageEntry& entry : session.grid.entries)
-            pictures_.emplace_back(entry, std::exchange(entry.composed, {}));
+        std::vector<ImageEntry>& entries = session.grid.entries;
+        for (const ImageEntry& entry : entries)
+            pictures_.emplace_back(entry, ComposedPicture());
+        // Only when there was memory for all.
+        for (size_t i = 0; i < entries.size(); i++)
+            std::swap(entries[i].composed, pictures_[i].second);
     }
     Snapshot(const Snapshot&) = delete;
     ~Snapshot() {
