@@ -20,6 +20,7 @@ struct Photograph {
     int blueLeft = 0;                // columns at the left that show a screen, which looks blue from here
     double bend = 0;  // how much farther its lens sees at the left and right than in the middle
     double front = 0; // how much a house front hides of the world
+    int date = 0;     // columns at the lower right that it is printed on
 };
 
 class PaintedWorld {
@@ -50,7 +51,7 @@ public:
     void Expose(const Photograph& photograph, uint8_t* rows, ptrdiff_t stride,
                 double focalLength = kFocalLength) const {
         const auto& [name, yaw, pitch, width, height, flat, zoom, gain, bareLeft, bareRight, shade, blueLeft,
-                     bend, houseFront] = photograph;
+                     bend, houseFront, date] = photograph;
         const double a = yaw * std::numbers::pi / 180, b = pitch * std::numbers::pi / 180;
         for (int row = 0; row < height; ++row) {
             uint8_t* pixels = rows + row * stride;
@@ -82,6 +83,9 @@ public:
                 pixels[3 * i + 2] /= 4;
             std::fill_n(pixels, 3 * bareLeft, kWallGrey);
             std::fill_n(pixels + 3 * (width - bareRight), 3 * bareRight, kWallGrey);
+            for (int i = 0; i < date && row >= 20 && row < 50; ++i)
+                std::fill_n(pixels + 3 * (width - 20 - i), 3,
+                            (i / 5 * 7 + row / 5 * 3) * 2654435761u >> 20 & 1 ? 255 : 0);
         }
     }
 

@@ -171,11 +171,15 @@ TEST(Registration, FindsNeighboursThatLookFarUpOrDown) {
 }
 
 TEST(Registration, FindsANeighbourTooDimForBlocks) {
-    const std::vector<Photograph> dim = {{.name = "a", .yaw = 0, .pitch = 0, .gain = 0.25},
-                                         {.name = "b", .yaw = 30, .pitch = -8, .gain = 0.25}};
-    Album album(dim, kLayoutRow);
-    AlignPictures(*album.stitch);
-    EXPECT_LT(LinkError(*album.stitch, album.stitch->grid.Pairs()[0], dim[0], dim[1]), 1);
+    for (const int date : {0, 75}) { // printed on both, where they would fit if one lay on the other
+        SCOPED_TRACE(date);
+        const std::vector<Photograph> dim = {
+            {.name = "a", .yaw = 0, .pitch = 0, .gain = 0.25, .date = date},
+            {.name = "b", .yaw = 30, .pitch = -8, .gain = 0.25, .date = date}};
+        Album album(dim, kLayoutRow);
+        AlignPictures(*album.stitch);
+        EXPECT_LT(LinkError(*album.stitch, album.stitch->grid.Pairs()[0], dim[0], dim[1]), 1);
+    }
 }
 
 TEST(Registration, LosesNoWindowOfAFront) {
@@ -233,6 +237,40 @@ TEST(Registration, NoPictureBurnsOutToFollowAnother) {
         AlignPictures(*album.stitch);
         EXPECT_EQ(album.stitch->grid.entries[1].exposure[1][128] > 200, isNamedByHost);
     }
+}
+
+TEST(Registration, APairThatCannotLieSoGetsAUsualStep) {
+    const Matrix3d wrong[] = {Matrix3d::FromAxisAngle({0, 1, 0}, 0.4),  // on the other side
+                              Matrix3d::FromAxisAngle({0, 0, 1}, 2.0)}; // nearly upside down
+    for (const Matrix3d& turn : wrong) {
+        StitchSession session;
+        session.camera.focalLength = 300;
+        session.grid.entries.resize(session.grid.count = 2);
+        session.grid.Reshape(2, 1);
+        for (ImageEntry& entry : session.grid.entries)
+            entry.width = entry.height = 201;
+        NeighbourLink& link = session.grid.entries[0].right;
+        for (const int x : {60, 100, 140})
+            for (const int y : {50, 100, 160}) {
+                const POINT here = ProjectThroughRotation(turn, 300, {x, y}, {100, 100}, {100, 100});
+                link.points.push_back({here.x, here.y, x, y});
+            }
+        FitLinkTransforms(session, 0);
+        EXPECT_NEAR(link.transform.m02, -std::sin(100.5 / 300), 1e-9);
+    }
+}
+
+TEST(Registration, PicturesThatHardlyTurnHaveTheLongestLens) {
+    // The second was taken a step further ahead.
+    StitchSession session;
+    session.grid.entries.resize(session.grid.count = 2);
+    session.grid.Reshape(2, 1);
+    for (ImageEntry& entry : session.grid.entries)
+        entry.width = entry.height = session.largestWidth = session.largestHeight = 201;
+    for (const auto& [x, y] : {std::pair(-40, -50), {60, -20}, {10, 70}, {-60, 30}})
+        session.grid.entries[0].right.points.push_back(
+            {100 + x, 100 + y, 100 + x * 11 / 10, 100 + y * 11 / 10});
+    EXPECT_EQ(EstimateFocalLength(session, 0), 5 * 201);
 }
 
 TEST(Rotation, IsFittedPastFalsePairs) {
