@@ -270,7 +270,8 @@ TEST(Registration, PicturesThatHardlyTurnHaveTheLongestLens) {
     for (const auto& [x, y] : {std::pair(-40, -50), {60, -20}, {10, 70}, {-60, 30}})
         session.grid.entries[0].right.points.push_back(
             {100 + x, 100 + y, 100 + x * 11 / 10, 100 + y * 11 / 10});
-    EXPECT_EQ(EstimateFocalLength(session, 0), 5 * 201);
+    EstimateFocalLength(session, 0);
+    EXPECT_EQ(session.camera.focalLength, 5 * 201);
 }
 
 TEST(Rotation, IsFittedPastFalsePairs) {
