@@ -43,7 +43,6 @@ int32_t MosAutoStyleStitch(StitchSession* stitch, COLORREF background, const Ima
         if (layout)
             *layout = stitch->grid.mode;
         StitchGrid(*stitch);
-        stitch->isLayoutFound = true;
         GiveResults(*stitch, {result, overlaps, overlapCount, seams, seamCount, crop}, true);
         GiveOrder(*stitch, *columns, *rows, paths);
     });

@@ -37,7 +37,7 @@ void FineTune(StitchSession& session, const std::vector<LinkPoint>& points, Neig
         throw CodedError(kStitchFailed);
     ComposePanorama(session, [&] {
         link.points = points;
-        link.fits = link.sharesLight = true; // says the user
+        link.fits = true; // says the user
         const int level = session.finestLevel;
         EstimateFocalLength(session, level);
         FitLinkTransforms(session, level);

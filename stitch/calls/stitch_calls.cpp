@@ -90,7 +90,6 @@ int32_t MosAutoStitch(StitchSession* stitch, COLORREF background, int32_t* colum
     return Guarded([&] {
         ImageGrid& grid = stitch->grid;
         stitch->background = background;
-        stitch->isLayoutFound = false;
         stitch->files.MakeFolder();
         grid.TakeDroppedBack();
         if (*columns < 1 || *rows < 1 || int64_t{*columns} * *rows > std::ssize(grid.entries))
@@ -115,11 +114,7 @@ int32_t MosGetDoubtfulPair(StitchSession* stitch, int32_t* first, int32_t* secon
     if (!stitch || !first || !second)
         return 0;
     std::vector<GridPair> pairs = stitch->grid.Pairs();
-    // An overlap in a layout that was found raises no doubt unless it shows enough.
-    std::erase_if(pairs, [&](const GridPair& pair) {
-        const NeighbourLink& link = pair.Link();
-        return link.fits || (stitch->isLayoutFound && link.showsLittle);
-    });
+    std::erase_if(pairs, [](const GridPair& pair) { return pair.Link().fits; });
     if (pairs.empty())
         return 0;
     // The last row is the upper one.

@@ -1,7 +1,7 @@
 #include "stitch/compose/compositor.h"
 
 #include "stitch/blend/seam_blend.h"
-#include "stitch/warp/warp.h"
+#include "stitch/gpu/warp_renderer.h"
 
 #include <algorithm>
 
@@ -31,13 +31,12 @@ private:
     // Warps a picture into a new tile and keeps a copy of it for later changes to its seams.
     Layer Warp(GridCell cell, ProgressBand band) {
         ImageEntry& entry = *grid_.GetItem(cell.column, cell.row);
-        const int index = cell.row * grid_.columns + cell.column;
         const bool line = grid_.mode == kLayoutRow || grid_.mode == kLayoutColumn;
         Layer tile;
         {
             LevelPicture source(session_, entry, layout_.level);
-            tile = line && warpRenderer ? warpRenderer->Warp(session_, layout_, index, entry, *source, band)
-                                        : WarpPicture(session_, layout_, index, entry, *source, band);
+            tile = line && warpRenderer ? warpRenderer->Warp(session_, layout_, entry, *source, band)
+                                        : WarpPicture(session_, layout_, entry, *source, band);
         }
         if (grid_.mode != kLayoutTiles)
             CutTriple(cell, tile);
@@ -137,11 +136,11 @@ private:
 
     // Flat pictures only fade into each other.
     void DrawFlat() {
-        const std::vector<GridCell> cells = grid_.VisitOrder();
-        const int count = static_cast<int>(cells.size());
+        const int count = grid_.Placed();
         for (int i = 0; i < count; i++) {
             ReportProgress(100 * i / count);
-            WarpPlanar(session_, layout_, cells[i], canvas_, {100 * i / count, 100 * (i + 1) / count});
+            WarpPlanar(session_, layout_, {i % grid_.columns, i / grid_.columns}, canvas_,
+                       {100 * i / count, 100 * (i + 1) / count});
         }
     }
 

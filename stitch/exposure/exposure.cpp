@@ -37,8 +37,7 @@ Step FitStep(const std::vector<PixelPair>& pixels) {
     constexpr double kDoubt = 0.0005; // keeps noise in what is nearly black from passing for light
     constexpr double kScreen = 0.5;   // shows other colours from each side
     Step step;
-    double farOff = 1;
-    for (int round = 0; round < kRounds; round++, farOff = std::max(farOff / 2, kFarOff)) {
+    for (int round = 0; round < kRounds; round++) {
         // Both meet half way, so that it doesn't matter which of them is the neighbour.
         double here[kChannels][256], there[kChannels][256];
         for (int c = 0; c < kChannels; c++)
@@ -56,7 +55,7 @@ Step FitStep(const std::vector<PixelPair>& pixels) {
                 slope[c] = (a * (1 - a) + b * (1 - b)) / 2;
                 most = std::max(most, std::abs(off[c]));
             }
-            const double weight = 1 / (1 + std::pow(most / farOff, 4));
+            const double weight = 1 / (1 + std::pow(most / kFarOff, 4));
             for (int c = 0; c < kChannels; c++) {
                 sums[c] += weight * slope[c] * off[c];
                 slopes[c] += weight * slope[c] * slope[c];
@@ -93,47 +92,17 @@ Step Compare(const StitchSession& session, const GridPair& pair, const CImage& h
     return step;
 }
 
-// The gains of all pictures by least squares. The matrix has few entries beside its diagonal, and stays so.
-class Balance {
-public:
-    explicit Balance(int pictures)
-        : count_(pictures), rows_(pictures, std::vector<double>(pictures + kChannels)) {}
-
-    void Hold(int picture, double price) { rows_[picture][picture] += price; }
-    void Join(int here, int there, const Step& step) {
-        for (const auto& [a, b, sign] : {std::tuple(here, there, 1), std::tuple(there, here, -1)}) {
-            rows_[a][a] += step.weight;
-            rows_[a][b] -= step.weight;
-            for (int c = 0; c < kChannels; c++)
-                rows_[a][count_ + c] += sign * step.weight * step.gains[c];
-        }
+// Least squares: the matrix becomes the unit matrix, and what stands behind it the solution.
+void Solve(std::vector<std::vector<double>>& rows) {
+    for (size_t i = 0; i < rows.size(); i++) {
+        for (size_t k = rows[i].size(); k-- > i;)
+            rows[i][k] /= rows[i][i];
+        for (size_t other = 0; other < rows.size(); other++)
+            if (const double factor = rows[other][i]; other != i && factor != 0)
+                for (size_t k = i; k < rows[i].size(); k++)
+                    rows[other][k] -= factor * rows[i][k];
     }
-    std::vector<Gains> Solve() {
-        for (int i = 0; i < count_; i++)
-            for (int k = i + 1; k < count_; k++)
-                if (rows_[k][i] != 0)
-                    Subtract(rows_[i], rows_[k][i] / rows_[i][i], i, rows_[k]);
-        std::vector<Gains> gains(count_);
-        for (int i = count_ - 1; i >= 0; i--)
-            for (int c = 0; c < kChannels; c++) {
-                double sum = rows_[i][count_ + c];
-                for (int k = i + 1; k < count_; k++)
-                    sum -= rows_[i][k] * gains[k][c];
-                gains[i][c] = sum / rows_[i][i];
-            }
-        return gains;
-    }
-
-private:
-    static void Subtract(const std::vector<double>& row, double factor, int from,
-                         std::vector<double>& other) {
-        for (size_t i = from; i < row.size(); i++)
-            other[i] -= factor * row[i];
-    }
-
-    int count_;
-    std::vector<std::vector<double>> rows_;
-};
+}
 
 } // namespace
 
@@ -151,7 +120,7 @@ void EqualizeExposure(StitchSession& session, bool quiet) {
         }))
         throw CodedError(kStitchFailed);
 
-    const auto indexOf = [&](const ImageEntry* entry) { return int(entry - grid.entries.data()); };
+    const auto indexOf = [&](const ImageEntry* entry) { return size_t(entry - grid.entries.data()); };
     const int count = int(pairs.size());
     std::vector<Step> steps(count);
     const auto compare = [&](int i) {
@@ -160,18 +129,29 @@ void EqualizeExposure(StitchSession& session, bool quiet) {
     };
     quiet ? ParallelFor(count, compare) : ParallelFor(count, {80, 100}, compare);
 
-    Balance balance(grid.count);
+    // An equation for each picture: the matrix, and behind it a column for each channel.
+    std::vector<std::vector<double>> rows(grid.count, std::vector<double>(grid.count + kChannels));
     const bool isMarked = std::ranges::any_of(grid.entries, &ImageEntry::isReference);
     for (int i = 0; i < grid.count; i++)
-        balance.Hold(i, grid.entries[i].isReference ? kPriceOfReference
-                        : isMarked                  ? kPriceBesideReference
-                                                    : kPrice);
-    for (int i = 0; i < count; i++)
-        if (pairs[i].Link().sharesLight)
-            balance.Join(indexOf(pairs[i].picture), indexOf(pairs[i].neighbour), steps[i]);
-    const std::vector<Gains> gains = balance.Solve();
+        rows[i][i] = grid.entries[i].isReference ? kPriceOfReference
+                     : isMarked                  ? kPriceBesideReference
+                                                 : kPrice;
+    for (int i = 0; i < count; i++) {
+        if (!pairs[i].Link().fits)
+            continue;
+        const size_t here = indexOf(pairs[i].picture), there = indexOf(pairs[i].neighbour);
+        for (const auto& [a, b, weight] :
+             {std::tuple(here, there, steps[i].weight), std::tuple(there, here, -steps[i].weight)}) {
+            rows[a][a] += steps[i].weight;
+            rows[a][b] -= steps[i].weight;
+            for (int c = 0; c < kChannels; c++)
+                rows[a][grid.count + c] += weight * steps[i].gains[c];
+        }
+    }
+    Solve(rows);
     for (int i = 0; i < grid.count; i++)
         for (int c = 0; c < kChannels; c++)
             for (int v = 0; v < 256; v++)
-                grid.entries[i].exposure[c][v] = uint8_t(std::lround(255 * Lit(v / 255.0, gains[i][c])));
+                grid.entries[i].exposure[c][v] =
+                    uint8_t(std::lround(255 * Lit(v / 255.0, rows[i][grid.count + c])));
 }

@@ -13,21 +13,13 @@ namespace {
 
 constexpr int kBlock = 12;         // pixels of the level at work
 constexpr double kLeastSpread = 4; // of the brightness in a block that shows something
-constexpr int kFewBlocks = 8;
-constexpr double kLeastLikeness = 0.3;
-constexpr double kNearColours = 32; // levels
+constexpr double kLeastLikeness = 0.28;
 
 // How the levels of two pictures go together, whatever their exposure.
 struct Correlation {
     double aa = 0, bb = 0, ab = 0; // variances and covariance
 
-    double Spread() const { return std::sqrt(std::max({aa, bb, 0.0})); }
     double Value() const { return aa * bb > 0 ? ab / std::sqrt(aa * bb) : 0; }
-    void Add(const Correlation& other) {
-        aa += other.aa;
-        bb += other.bb;
-        ab += other.ab;
-    }
 };
 
 // That of a block, without what gets evenly brighter towards one side: the sea does so wherever pictures are
@@ -55,89 +47,43 @@ private:
     std::array<double, 9> sums_{};
 };
 
-int Brightness(const uint8_t* pixel) {
-    return pixel[0] + 5 * pixel[1] + 2 * pixel[2];
+double Brightness(const uint8_t* pixel) {
+    return (pixel[0] + 5 * pixel[1] + 2 * pixel[2]) / 8.0;
 }
 
-class LinkJudge {
-public:
-    LinkJudge(const StitchSession& session, const GridPair& pair, const CImage& here, const CImage& there,
-              int level)
-        : session_(session), pair_(pair), here_(here), there_(there), level_(level) {}
-
-    void Judge() {
-        FindPlaces();
-        NeighbourLink& link = pair_.Link();
-        // Among waves a single rock tells more than the usual block.
-        link.fits = Likeness() >= kLeastLikeness || likenessTogether_ >= kLeastLikeness;
-        // Bare walls and skies confirm nothing, but a step would show there most. Where their colours are
-        // near, levelling does no harm even to the wrong ones.
-        link.showsLittle = blocks_ < kFewBlocks;
-        link.sharesLight = link.fits || (link.showsLittle && HaveNearColours());
-    }
-
-private:
-    void FindPlaces() {
-        for (int y = 0; y < there_.Height(); y++)
-            for (int x = 0; x < there_.Width(); x++) {
-                const POINT place = PlaceInPicture(session_, pair_, level_, {x, y});
-                if (!Contains({0, 0, here_.Width(), here_.Height()}, place)) {
-                    seenHere_.push_back(-1);
-                    continue;
+// Of the blocks that both pictures hold and that show something, taken as one: -1 .. 1, less where they are
+// few, which may agree by chance.
+double Likeness(const StitchSession& session, const GridPair& pair, const CImage& here, const CImage& there,
+                int level) {
+    const int width = there.Width(), height = there.Height();
+    constexpr double kNothing = -1;
+    std::vector<double> seenHere(size_t(width) * height, kNothing); // at each of the neighbour's pixels
+    for (int y = 0; y < height; y++)
+        for (int x = 0; x < width; x++) {
+            const POINT place = PlaceInPicture(session, pair, level, {x, y});
+            if (Contains({0, 0, here.Width(), here.Height()}, place))
+                seenHere[size_t(y) * width + x] = Brightness(here.Row(place.y) + 3 * place.x);
+        }
+    Correlation together;
+    int blocks = 0;
+    for (int top = 0; top + kBlock <= height; top += kBlock / 2)
+        for (int left = 0; left + kBlock <= width; left += kBlock / 2) {
+            BlockCorrelation block;
+            bool isWhole = true;
+            for (int y = top; y < top + kBlock && isWhole; y++)
+                for (int x = left; x < left + kBlock; x++) {
+                    const double seen = seenHere[size_t(y) * width + x];
+                    isWhole = isWhole && seen != kNothing;
+                    block.Add(seen, Brightness(there.Row(y) + 3 * x), x - left, y - top);
                 }
-                const uint8_t *a = here_.Row(place.y) + 3 * place.x, *b = there_.Row(y) + 3 * x;
-                for (int c = 0; c < 3; c++)
-                    difference_[c] += b[c] - a[c];
-                seenHere_.push_back(Brightness(a));
-                shared_++;
-            }
-    }
-
-    // Of the blocks that both pictures hold and that show something, the median.
-    double Likeness() {
-        const int width = there_.Width(), height = there_.Height();
-        std::vector<double> found;
-        Correlation together;
-        for (int top = 0; top + kBlock <= height; top += kBlock / 2)
-            for (int left = 0; left + kBlock <= width; left += kBlock / 2) {
-                BlockCorrelation block;
-                bool isWhole = true;
-                for (int y = 0; y < kBlock && isWhole; y++)
-                    for (int x = 0; x < kBlock; x++) {
-                        const int seen = seenHere_[size_t(top + y) * width + left + x];
-                        isWhole = isWhole && seen >= 0;
-                        block.Add(seen / 8.0, Brightness(there_.Row(top + y) + 3 * (left + x)) / 8.0, x, y);
-                    }
-                if (const Correlation levels = block.Levels(); isWhole && levels.Spread() >= kLeastSpread) {
-                    found.push_back(levels.Value());
-                    together.Add(levels);
-                }
-            }
-        blocks_ = static_cast<int>(found.size());
-        if (found.empty())
-            return 0;
-        const auto median = found.begin() + blocks_ / 2;
-        std::ranges::nth_element(found, median);
-        const double trust = double(blocks_) / (blocks_ + 3); // a few blocks may agree by chance
-        likenessTogether_ = together.Value() * trust;
-        return *median * trust;
-    }
-
-    bool HaveNearColours() const {
-        return shared_ > 0 && std::ranges::all_of(difference_, [&](int64_t sum) {
-                   return std::abs(static_cast<double>(sum) / shared_) < kNearColours;
-               });
-    }
-
-    const StitchSession& session_;
-    const GridPair& pair_;
-    const CImage &here_, &there_;
-    const int level_;
-    std::vector<int> seenHere_; // for each of the neighbour's pixels, how bright this picture is; or -1
-    int blocks_ = 0, shared_ = 0;
-    double likenessTogether_ = 0; // of all these blocks as one
-    std::array<int64_t, 3> difference_{};
-};
+            const Correlation levels = block.Levels();
+            if (!isWhole || std::max(levels.aa, levels.bb) < kLeastSpread * kLeastSpread)
+                continue;
+            together = {together.aa + levels.aa, together.bb + levels.bb, together.ab + levels.ab};
+            blocks++;
+        }
+    return together.Value() * blocks / (blocks + 3);
+}
 
 } // namespace
 
@@ -154,22 +100,18 @@ POINT PlaceInPicture(const StitchSession& session, const GridPair& pair, int lev
 
 void JudgeLinks(StitchSession& session) {
     // Large enough to show something, and so small that near things hardly shift. A narrow overlap shows
-    // enough only in larger pictures: these may speak for a pair, but not against it.
-    const int first = std::max(session.coarsestLevel - 1, session.finestLevel);
-    const int last = std::max(first - 1, session.finestLevel);
+    // enough only in larger pictures.
+    const int usual = std::max(session.coarsestLevel - 1, session.finestLevel);
     std::vector<GridPair> pairs = session.grid.Pairs();
-    for (int level = first; level >= last && !pairs.empty(); level--) {
+    for (const int level : {usual, std::max(usual - 1, session.finestLevel)}) {
         std::map<ImageEntry*, LevelPicture> pictures;
         for (const GridPair& pair : pairs)
             for (ImageEntry* entry : {pair.picture, pair.neighbour})
                 pictures.try_emplace(entry, session, *entry, level);
         ParallelFor(static_cast<int>(pairs.size()), [&](int i) {
             const GridPair& pair = pairs[i];
-            NeighbourLink& link = pair.Link();
-            const NeighbourLink before = link;
-            LinkJudge(session, pair, *pictures.at(pair.picture), *pictures.at(pair.neighbour), level).Judge();
-            if (level < first && !link.fits)
-                link = before;
+            pair.Link().fits = Likeness(session, pair, *pictures.at(pair.picture),
+                                        *pictures.at(pair.neighbour), level) >= kLeastLikeness;
         });
         std::erase_if(pairs, [](const GridPair& pair) { return pair.Link().fits; });
     }

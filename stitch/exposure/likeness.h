@@ -4,7 +4,7 @@
 
 #include "stitch/session/session.h"
 
-// Fills in `fits` and `sharesLight` of every link, from its transform.
+// Fills in `fits` of every link, from its transform.
 void JudgeLinks(StitchSession& session);
 
 // Where a pixel of the neighbour lies in the picture, both at a level, by their transform.

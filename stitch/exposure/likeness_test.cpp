@@ -41,7 +41,6 @@ TEST(Likeness, WavesAreNotTheSameBecauseTheSeaGetsDarker) {
         link.transform = Matrix3d::Identity();
         JudgeLinks(*stitch);
         EXPECT_EQ(link.fits, c.fits) << c.first << c.second;
-        EXPECT_EQ(link.sharesLight, c.fits);
         MosReleaseStitch(stitch);
     }
 }

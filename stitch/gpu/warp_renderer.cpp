@@ -6,6 +6,8 @@
 #include <cmath>
 #include <numbers>
 
+std::unique_ptr<D3DWarpRenderer> warpRenderer;
+
 namespace {
 
 constexpr int kSmallestLimit = 4096; // a card that takes less is too old to be worth it
@@ -78,16 +80,16 @@ D3DWarpRenderer::D3DWarpRenderer(std::unique_ptr<IDirect3DDevice8> device)
     : device_(std::move(device)), largestSide_(std::min(device_->GetDeviceCaps().MaxTextureWidth,
                                                         device_->GetDeviceCaps().MaxTextureHeight)) {}
 
-Layer D3DWarpRenderer::Warp(const StitchSession& session, const CanvasLayout& layout, int cell,
-                            const ImageEntry& entry, const CImage& source, ProgressBand band) {
+Layer D3DWarpRenderer::Warp(const StitchSession& session, const CanvasLayout& layout, const ImageEntry& entry,
+                            const CImage& source, ProgressBand band) {
     if (device_) {
         ReportProgress(band.start);
-        Layer tile(layout.outlines[cell].placed, session.background);
+        Layer tile(entry.composed.placed, session.background);
         if (Draw(session, layout, entry, source, tile))
             return tile;
         device_.reset();
     }
-    return WarpPicture(session, layout, cell, entry, source, band);
+    return WarpPicture(session, layout, entry, source, band);
 }
 
 bool D3DWarpRenderer::Draw(const StitchSession& session, const CanvasLayout& layout, const ImageEntry& entry,

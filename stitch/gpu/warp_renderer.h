@@ -5,14 +5,16 @@
 #include "platform/gpu/direct3d.h"
 #include "stitch/warp/warp.h"
 
-class D3DWarpRenderer : public WarpRenderer {
+#include <memory>
+
+class D3DWarpRenderer {
 public:
     // Null when there is no such device, or none that takes pictures of a useful size.
     static std::unique_ptr<D3DWarpRenderer> Create(Direct3DKind kind);
 
     // A card that fails is not asked again: this picture and all later ones are then warped on the processor.
-    Layer Warp(const StitchSession& session, const CanvasLayout& layout, int cell, const ImageEntry& entry,
-               const CImage& source, ProgressBand band) override;
+    Layer Warp(const StitchSession& session, const CanvasLayout& layout, const ImageEntry& entry,
+               const CImage& source, ProgressBand band);
 
 private:
     explicit D3DWarpRenderer(std::unique_ptr<IDirect3DDevice8> device);
@@ -24,3 +26,6 @@ private:
     std::unique_ptr<IDirect3DDevice8> device_;
     int largestSide_;
 };
+
+// Draws rows and columns in place of the processor. None until the host starts one.
+extern std::unique_ptr<D3DWarpRenderer> warpRenderer;

@@ -43,8 +43,8 @@ TEST(WarpRenderer, AgreesWithTheProcessor) {
                 table[i] = uint8_t(40 + i * 215 / 255);
 
         const CanvasLayout canvas = LayOutCanvas(session, 0, {});
-        const Layer exact = WarpPicture(session, canvas, 0, entry, picture, {});
-        const Layer drawn = renderer->Warp(session, canvas, 0, entry, picture, {});
+        const Layer exact = WarpPicture(session, canvas, entry, picture, {});
+        const Layer drawn = renderer->Warp(session, canvas, entry, picture, {});
         int covered = 0, differing = 0;
         double difference = 0;
         const RECT& place = exact.Place();

@@ -25,14 +25,6 @@ std::optional<AxisAngle> Matrix3d::ToAxisAngle() const {
     return AxisAngle{Normalize(axis), angle > pi / 4 ? 0 : angle};
 }
 
-void Matrix3d::ClampEntries(bool planar) {
-    for (double* entry : {&m00, &m01, &m10, &m11})
-        *entry = std::clamp(*entry, -1.0, 1.0);
-    if (!planar)
-        for (double* entry : {&m02, &m12, &m20, &m21, &m22})
-            *entry = std::clamp(*entry, -1.0, 1.0);
-}
-
 void Matrix3d::Orthonormalize() {
     Vector3d c0 = Normalize(Column(0)), c1 = Normalize(Column(1)), c2 = Normalize(Column(2));
     for (int i = 0; i < 20; i++) {

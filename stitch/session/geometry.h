@@ -61,8 +61,6 @@ struct Matrix3d {
                             : Vector3d{m02, m12, m22};
     }
     Matrix3d Transposed() const { return {m00, m10, m20, m01, m11, m21, m02, m12, m22}; }
-    // Brings entries that rounding pushed out of -1..1 back; a planar transform keeps its translation.
-    void ClampEntries(bool planar);
     // Turns the sum of several predictions of one rotation into a rotation.
     void Orthonormalize();
 

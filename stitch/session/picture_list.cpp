@@ -76,14 +76,6 @@ std::vector<GridPair> ImageGrid::Pairs() {
     return pairs;
 }
 
-std::vector<GridCell> ImageGrid::VisitOrder() const {
-    std::vector<GridCell> order;
-    for (int row = 0; row < rows; ++row)
-        for (int column = 0; column < columns; ++column)
-            order.push_back({column, row});
-    return order;
-}
-
 void ImageGrid::Reshape(int newColumns, int newRows) {
     const int all = newColumns * newRows;
     columns = mode == kLayoutTiles ? newColumns : mode == kLayoutColumn ? 1 : all;

@@ -10,6 +10,7 @@
 #include "stitch/session/picture.h"
 #include "stitch/session/temp_files.h"
 
+#include <algorithm>
 #include <cmath>
 #include <map>
 #include <memory>
@@ -44,8 +45,6 @@ struct NeighbourLink {
     double coarseScore = 0;             // -3 .. 3, larger is better
     RECT overlapHere{}, overlapThere{}; // full-size pixels of this picture and of the neighbour
     bool fits = true;                   // both pictures show the same there
-    bool showsLittle = false;           // too little there to tell
-    bool sharesLight = true;            // the pair takes part in the levelling
 };
 
 // Where a seam runs, as the host reads it, and what was measured along it.
@@ -142,8 +141,11 @@ public:
     GridPair PairAt(int column, int row, bool toRight);
     // All pairs: those to the right row by row, then those below column by column.
     std::vector<GridPair> Pairs();
-    // All cells in the order in which pictures are placed.
-    std::vector<GridCell> VisitOrder() const;
+    // The pictures that have a place; they stand in the list row by row.
+    int Placed() const { return std::min(count, columns * rows); }
+    // The picture that one is placed beside: the left neighbour, or for the first of a row the one above.
+    // That of the first picture is negative.
+    int Before(int picture) const { return picture - (picture % columns ? 1 : columns); }
     // A line takes its direction from its mode, and only their product from these.
     void Reshape(int newColumns, int newRows);
     // For a list that got longer or shorter. A tile grid keeps its columns and rows.
@@ -170,9 +172,8 @@ struct CameraModel {
 
 struct StitchSession {
     int projection = kProjectionCylinder;
-    int alignmentLevel = 0;     // as the host asked for
-    bool chooseGrid = true;     // the ordering may choose columns and rows
-    bool isLayoutFound = false; // by keypoints, which vouch for its pairs
+    int alignmentLevel = 0; // as the host asked for
+    bool chooseGrid = true; // the ordering may choose columns and rows
     CameraModel camera;
     TempFileCache files; // before the pictures, whose files end first
     ImageGrid grid;

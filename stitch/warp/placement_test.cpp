@@ -2,12 +2,14 @@
 #include "stitch/warp/placement.h"
 
 #include "stitch/align/alignment.h"
+#include "stitch/warp/warp.h"
 
 #include <gtest/gtest.h>
 
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <numeric>
 #include <set>
 #include <string>
 
@@ -32,8 +34,10 @@ void MakeRing(StitchSession& session, const std::set<int>& wrong, const std::set
         entry.width = kWidth;
         entry.height = kHeight;
         entry.right.fits = !doubtful.contains(i);
+        for (auto& table : entry.exposure)
+            std::iota(std::begin(table), std::end(table), 0);
         for (int y = 20; y < kHeight; y += 60)
-            for (int x = 20; x < 200; x += 60) {
+            for (int x = 20; x < (wrong.contains(i) ? 80 : 200); x += 60) {
                 const Vector3d ray =
                     step * Vector3d{x - (kWidth - 1) / 2.0, y - (kHeight - 1) / 2.0, -kFocalLength};
                 const double scale = -kFocalLength / ray.z;
@@ -47,6 +51,22 @@ void MakeRing(StitchSession& session, const std::set<int>& wrong, const std::set
     FitLinkTransforms(session, 0);
 }
 
+// Where a pixel of a picture is drawn on the canvas.
+POINT Drawn(const StitchSession& session, const CanvasLayout& layout, const ImageEntry& entry, POINT pixel) {
+    CImage picture;
+    picture.Create(kWidth, kHeight);
+    picture.FillColor(0);
+    for (int y = -2; y <= 2; ++y)
+        std::fill_n(picture.Row(pixel.y + y) + 3 * (pixel.x - 2), 3 * 5, uint8_t{255});
+    const Layer tile = WarpPicture(session, layout, entry, picture, {});
+    const RECT& place = tile.Place();
+    for (int y = place.top; y < place.bottom; ++y)
+        for (int x = place.left; x < place.right; ++x)
+            if (*tile.Pixel(x, y) > 128)
+                return {x, y};
+    return {-1, -1};
+}
+
 // By how much two neighbours are placed otherwise than their points say, in radians.
 double Bend(const ImageEntry& picture, const ImageEntry& neighbour) {
     const Matrix3d off =
@@ -54,7 +74,78 @@ double Bend(const ImageEntry& picture, const ImageEntry& neighbour) {
     return std::acos(std::clamp((off.m00 + off.m11 + off.m22 - 1) / 2, -1.0, 1.0));
 }
 
+// A camera that looks so many degrees to the right and up, and leans to its side.
+Matrix3d Camera(double right, double up, double lean = 0) {
+    return Matrix3d::FromAxisAngle({0, -1, 0}, right * kDegree) *
+           Matrix3d::FromAxisAngle({1, 0, 0}, up * kDegree) *
+           Matrix3d::FromAxisAngle({0, 0, 1}, lean * kDegree);
+}
+
+// Neighbours that lie to each other as their cameras did.
+void MakeGrid(StitchSession& session, int layout, int columns, const std::vector<Matrix3d>& cameras) {
+    session.grid.mode = layout;
+    session.grid.count = int(cameras.size());
+    session.grid.columns = columns;
+    session.grid.rows = session.grid.count / columns;
+    session.grid.entries.resize(cameras.size());
+    session.camera.focalLength = kFocalLength;
+    for (ImageEntry& entry : session.grid.entries) {
+        entry.width = kWidth;
+        entry.height = kHeight;
+    }
+    const ImageEntry* first = session.grid.entries.data();
+    for (const GridPair& pair : session.grid.Pairs())
+        pair.Link().transform = cameras[pair.picture - first].Transposed() * cameras[pair.neighbour - first];
+}
+
 } // namespace
+
+TEST(Placement, IsLevelHoweverTheCameraWasHeld) {
+    const struct {
+        const char* name;
+        int layout, columns;
+        std::vector<Matrix3d> cameras;
+        double mostLean; // degrees
+    } cases[] = {
+        {"a row that looks up", kLayoutRow, 3, {Camera(0, 20), Camera(30, 20), Camera(60, 20)}, 0.1},
+        {"a grid", kLayoutTiles, 2, {Camera(0, 5), Camera(30, 5), Camera(0, 35), Camera(30, 35)}, 0.1},
+        {"a row whose first camera leans", kLayoutRow, 2, {Camera(0, 0, 9), Camera(30, 0)}, 17},
+        {"a row that hardly goes on", kLayoutRow, 2, {Camera(0, 0), Camera(4, 0, 30)}, 20},
+        {"a column whose first camera leans",
+         kLayoutColumn,
+         1,
+         {Camera(0, 0, 9), Camera(0, 25), Camera(0, 50)},
+         4},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        StitchSession session;
+        MakeGrid(session, c.layout, c.columns, c.cameras);
+        PlacePictures(session, 0);
+        if (c.layout == kLayoutRow && c.mostLean < 20) {
+            EXPECT_NEAR(session.grid.entries[c.cameras.size() / 2].placement.m10, 0, 1e-6);
+        }
+        const Vector3d axis = c.layout == kLayoutColumn ? Vector3d{1, 0, 0} : Vector3d{0, 1, 0};
+        for (size_t i = 0; i < c.cameras.size(); ++i) {
+            const Vector3d seen = session.grid.entries[i].placement * (c.cameras[i].Transposed() * axis);
+            EXPECT_LT(std::acos(std::min(Dot(seen, axis), 1.0)) / kDegree, c.mostLean) << i;
+        }
+    }
+}
+
+TEST(Placement, AGridSharesOutWhatItsPairsDisagreeBy) {
+    StitchSession session;
+    MakeGrid(session, kLayoutTiles, 2, {Camera(0, 0), Camera(30, 0), Camera(0, 20), Camera(30, 20)});
+    Matrix3d& off = session.grid.entries[2].right.transform;
+    off = off * Camera(0, 2);
+    PlacePictures(session, 0);
+    const ImageEntry* first = session.grid.entries.data();
+    for (const GridPair& pair : session.grid.Pairs()) {
+        const Matrix3d bend = pair.Link().transform.Transposed() * pair.picture->placement.Transposed() *
+                              pair.neighbour->placement;
+        EXPECT_LT(Length(bend.Column(2) - Vector3d{0, 0, 1}), 0.7 * kDegree) << pair.picture - first;
+    }
+}
 
 TEST(Placement, ADoubtfulPairBendsNoOther) {
     const struct {
@@ -89,7 +180,7 @@ TEST(Placement, ADoubtfulPairBendsNoOther) {
     }
 }
 
-TEST(Placement, ADoubtfulPairThatLiesWellCounts) {
+TEST(Placement, ADoubtfulPairWithManyPointsCounts) {
     for (const int drift : {0, 8}) { // 9 degrees in all
         SCOPED_TRACE(drift);
         StitchSession sure, doubtful;
@@ -102,6 +193,7 @@ TEST(Placement, ADoubtfulPairThatLiesWellCounts) {
 
 TEST(Placement, ACircleStandsUprightOnceWhatItMissesIsSpread) {
     StitchSession session;
+    session.background = 0;
     MakeRing(session, {}, {}, 0, 30); // 3.4 degrees
     const LoopClosure loop = PlacePictures(session, 0);
     Vector3d up;
@@ -109,4 +201,17 @@ TEST(Placement, ACircleStandsUprightOnceWhatItMissesIsSpread) {
         up = up + Matrix3d::FromAxisAngle(loop.axis, loop.angle * i / kPictures) *
                       session.grid.entries[i].placement.Column(1);
     EXPECT_GT(Normalize(up).y, std::cos(0.1 * kDegree));
+
+    // Its canvas is one turn wide, the last picture meets the first there, and nothing of it is cut off.
+    const CanvasLayout layout = LayOutCanvas(session, 0, loop);
+    EXPECT_EQ(WidthOf(layout.canvas), layout.circumference);
+    const ImageEntry &first = session.grid.entries.front(), &last = session.grid.entries.back();
+    const LinkPoint& both = last.right.points[5];
+    const POINT inLast = Drawn(session, layout, last, {both.x, both.y});
+    const POINT inFirst = Drawn(session, layout, first, {both.neighbourX, both.neighbourY});
+    EXPECT_NEAR(inLast.x, inFirst.x + layout.circumference, 4);
+    EXPECT_NEAR(inLast.y, inFirst.y, 4);
+    for (const int x : {20, kWidth / 2, kWidth - 21})
+        for (const int y : {5, kHeight - 6})
+            EXPECT_GT(Drawn(session, layout, last, {x, y}).y, last.composed.placed.top) << x << ", " << y;
 }

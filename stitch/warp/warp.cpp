@@ -7,79 +7,41 @@
 #include <array>
 #include <cmath>
 
-std::unique_ptr<WarpRenderer> warpRenderer;
-
 namespace {
 
 constexpr int kWarpedRowsPerPiece = 16;
-constexpr double kSteadyTurn = 0.01; // radians; ends of a column that differ less are turned alike
 
-// Straight lines through space, one for each column of the canvas: in row t the column looks along from + t *
-// step. Their vectors are in the picture's own frame.
-struct Directions {
-    explicit Directions(int count) {
-        for (auto& part : parts)
-            part.resize(count);
-    }
-    void Set(int column, const Vector3d& from, const Vector3d& step) {
-        const double values[6] = {from.x, from.y, from.z, step.x, step.y, step.z};
-        for (int i = 0; i < 6; i++)
-            parts[i][column] = values[i];
-    }
-    std::array<std::vector<double>, 6> parts;
-};
-
-// How the camera of the picture sees space.
-struct Camera {
-    Matrix3d fromWorld;
-    double focal, centreX, centreY;
-};
-
-VECTOR_CODE void Project(const double* const* parts, const double* row, double t, double focal,
-                         double centreX, double centreY, int count, double* x, double* y) {
-    for (int i = 0; i < count; i++) {
-        const double ux = parts[0][i] + t * parts[3][i] + row[0];
-        const double uy = parts[1][i] + t * parts[4][i] + row[1];
-        const double uz = parts[2][i] + t * parts[5][i] + row[2];
-        const double scale = -focal / uz;
-        x[i] = ux * scale + centreX;
-        y[i] = uy * scale + centreY;
-    }
-}
-
+// How the camera of a picture sees the canvas. Each column is a straight line through space: in row t it is
+// at from + t * step, in the picture's own frame. On the lying cylinder of a column of pictures these lines
+// are points, and each row adds its own.
 class CurvedWarp {
 public:
-    CurvedWarp(const StitchSession& session, const CanvasLayout& layout, const PictureOutline& outline,
-               const ImageEntry& entry, const CImage& source)
-        : layout_(layout), outline_(outline), placed_(outline.placed), radius_(layout.radius),
-          column_(session.grid.mode == kLayoutColumn),
-          sphere_(session.projection == kProjectionSphere), camera_{entry.placement.Transposed(),
-                                                                    session.camera.focalLength /
-                                                                        (1 << layout.level),
-                                                                    (source.Width() - 1) / 2.0,
-                                                                    (source.Height() - 1) / 2.0},
-          directions_(WidthOf(placed_)) {
-        for (int x = placed_.left; x < placed_.right; x++)
-            SetDirection(x);
+    CurvedWarp(const StitchSession& session, const CanvasLayout& layout, const ImageEntry& entry,
+               const CImage& source)
+        : placed_(entry.composed.placed), radius_(layout.radius), column_(session.grid.mode == kLayoutColumn),
+          sphere_(session.projection == kProjectionSphere), fromWorld_(entry.placement.Transposed()),
+          focal_(session.camera.focalLength / (1 << layout.level)), centreX_((source.Width() - 1) / 2.0),
+          centreY_((source.Height() - 1) / 2.0) {
+        for (int x = placed_.left; x < placed_.right; x++) {
+            double before = x; // the column came here from there, by the turn that closes a ring
+            if (layout.loop.angle != 0)
+                before += std::remainder(x - layout.Turned(x, placed_.top).x, layout.circumference);
+            const Matrix3d turn = fromWorld_ * layout.TurnAt(before).Transposed();
+            const Vector3d from = column_ ? fromWorld_ * Vector3d{double(x), 0, 0} : turn * OnCircle(x);
+            const Vector3d step = column_ ? Vector3d{} : turn.Column(1);
+            const double values[6] = {from.x, from.y, from.z, step.x, step.y, step.z};
+            for (int i = 0; i < 6; i++)
+                lines_[i].push_back(values[i]);
+        }
     }
 
     void Row(const Sampler& sampler, int y, Layer& tile) const {
         const int width = WidthOf(placed_);
         std::vector<double> px(width), py(width);
-        const Vector3d row = column_ ? camera_.fromWorld * OnCircle(y) : Vector3d{};
-        const double rowParts[3] = {row.x, row.y, row.z};
-        const double* parts[6];
-        for (int i = 0; i < 6; i++)
-            parts[i] = directions_.parts[i].data();
-        Project(parts, rowParts, sphere_ ? std::tan(y / radius_) : y, camera_.focal, camera_.centreX,
-                camera_.centreY, width, px.data(), py.data());
-        for (int x : twisted_)
-            ProjectTwisted(x, y, px[x - placed_.left], py[x - placed_.left]);
-        ForEachInside(y, [&](int first, int last) {
-            const int from = first - placed_.left;
-            sampler.ReadRow(px.data() + from, py.data() + from, last - first, tile.Pixel(first, y),
-                            tile.mask.Row(y - placed_.top), from);
-        });
+        Project(column_ ? fromWorld_ * OnCircle(y) : Vector3d{}, sphere_ ? std::tan(y / radius_) : y, width,
+                px.data(), py.data());
+        sampler.ReadRow(px.data(), py.data(), width, tile.Pixel(placed_.left, y),
+                        tile.mask.Row(y - placed_.top), 0);
     }
 
 private:
@@ -92,59 +54,26 @@ private:
                        : Vector3d{radius_ * std::sin(angle), 0, -radius_ * std::cos(angle)};
     }
 
-    void SetDirection(int x) {
-        const int at = x - placed_.left;
-        if (column_) {
-            directions_.Set(at, camera_.fromWorld * Vector3d{double(x), 0, 0}, {});
-            return;
-        }
-        Matrix3d turn = camera_.fromWorld;
-        if (!outline_.angles.empty()) {
-            const auto [first, last] = outline_.angles[at];
-            if (std::abs(last - first) >= kSteadyTurn)
-                twisted_.push_back(x);
-            turn = turn * Matrix3d::FromAxisAngle(layout_.loop.axis, -first);
-        }
-        directions_.Set(at, turn * OnCircle(x), turn.Column(1));
-    }
-
-    // A column of a ring whose two ends are turned back by different angles.
-    void ProjectTwisted(int x, int y, double& px, double& py) const {
-        const Span& span = outline_.Column(x);
-        const auto [first, last] = outline_.angles[x - placed_.left];
-        const double angle = first + (y - span.first) * (last - first) / std::max(span.last - span.first, 1);
-        const Vector3d world = OnCircle(x) + Vector3d{0, double(y), 0};
-        const Vector3d u = camera_.fromWorld * (Matrix3d::FromAxisAngle(layout_.loop.axis, -angle) * world);
-        px = -camera_.focal * u.x / u.z + camera_.centreX;
-        py = -camera_.focal * u.y / u.z + camera_.centreY;
-    }
-
-    // The stretches of a row inside the picture's outline.
-    template <class Work>
-    void ForEachInside(int y, Work work) const {
-        if (column_) {
-            const Span& span = outline_.Row(y);
-            if (span.first <= span.last)
-                work(span.first, span.last + 1);
-            return;
-        }
-        for (int x = placed_.left; x < placed_.right; x++) {
-            const int first = x;
-            while (x < placed_.right && y >= outline_.Column(x).first && y <= outline_.Column(x).last)
-                x++;
-            if (first < x)
-                work(first, x);
+    VECTOR_CODE void Project(const Vector3d& row, double t, int count, double* x, double* y) const {
+        const double *fromX = lines_[0].data(), *fromY = lines_[1].data(), *fromZ = lines_[2].data();
+        const double *stepX = lines_[3].data(), *stepY = lines_[4].data(), *stepZ = lines_[5].data();
+        const double rowX = row.x, rowY = row.y, rowZ = row.z;
+        const double focal = focal_, centreX = centreX_, centreY = centreY_;
+        for (int i = 0; i < count; i++) {
+            const double uz = fromZ[i] + t * stepZ[i] + rowZ;
+            const double scale = -focal / uz;
+            const double seenX = (fromX[i] + t * stepX[i] + rowX) * scale + centreX;
+            x[i] = uz < 0 ? seenX : -1; // what lies behind the camera isn't in the picture
+            y[i] = (fromY[i] + t * stepY[i] + rowY) * scale + centreY;
         }
     }
 
-    const CanvasLayout& layout_;
-    const PictureOutline& outline_;
     const RECT placed_;
     const double radius_;
     const bool column_, sphere_;
-    const Camera camera_;
-    Directions directions_;
-    std::vector<int> twisted_;
+    const Matrix3d fromWorld_;
+    const double focal_, centreX_, centreY_;
+    std::array<std::vector<double>, 6> lines_;
 };
 
 // Runs the rows of a rectangle over the whole band of progress.
@@ -155,74 +84,69 @@ void WarpRows(const RECT& placed, ProgressBand band, Work work) {
     ReportProgress(band.end);
 }
 
-// Where a flat picture gives way to its neighbours: it fades in between outer and inner, and ends at outer.
+// Where a flat picture gives way to its neighbours: it ends at the edges of `placed`, and fades in over so
+// many pixels from the left and the upper edge of `outer`.
 struct PlanarBands {
-    RECT placed, outer, inner;
+    RECT placed, outer;
+    int fadeAcross = 1, fadeDown = 1;
 };
 
-constexpr int kFar = 1073741823;
-
 PlanarBands FindBands(ImageGrid& grid, const CanvasLayout& layout, GridCell cell) {
-    const int scale = 1 << layout.level;
+    constexpr int kFar = 1073741823; // where there is no neighbour
     const ImageEntry& here = *grid.GetItem(cell.column, cell.row);
-    const RECT placed = layout.outlines[cell.row * grid.columns + cell.column].placed;
+    const RECT& placed = here.composed.placed;
     const int reach =
         grid.mode == kLayoutTiles ? 4 : 1; // in halves of a band, beyond the middle of an overlap
-    auto band = [&](int a, int b) { return std::min(a / scale, b / scale) / 40 * 2 + 1; };
-    auto rectOf = [&](int column, int row) { return layout.outlines[row * grid.columns + column].placed; };
-
-    PlanarBands bands{placed, {-kFar, -kFar, kFar, kFar}, {-kFar + 1, -kFar + 1, kFar - 1, kFar - 1}};
-    auto& [clipped, outer, inner] = bands;
-    // Each edge of this picture, and the neighbour's edge that lies beyond it.
+    PlanarBands bands{placed, {-kFar, -kFar, kFar, kFar}};
+    // Each edge of this picture, and the neighbour's edge that lies beyond it. Gives the width of the band.
     const auto fadeAt = [&](LONG RECT::*edge, LONG RECT::*theirs, GridCell next, int ImageEntry::*side) {
         const ImageEntry* neighbour = grid.GetItem(next.column, next.row);
         if (!neighbour)
-            return;
-        const int width = band(neighbour->*side, here.*side);
-        const int middle = (rectOf(next.column, next.row).*theirs + placed.*edge) / 2;
+            return 1;
+        const int width = (std::min(neighbour->*side, here.*side) >> layout.level) / 40 * 2 + 1;
+        const int middle = (neighbour->composed.placed.*theirs + placed.*edge) / 2;
         const bool isFirst = next.column < cell.column || next.row < cell.row;
-        outer.*edge = isFirst ? middle - width / 2 : middle + reach * width / 2;
-        inner.*edge = outer.*edge + (isFirst ? width : -width);
+        bands.outer.*edge = isFirst ? middle - width / 2 : middle + reach * width / 2;
+        return width;
     };
-    fadeAt(&RECT::left, &RECT::right, {cell.column - 1, cell.row}, &ImageEntry::width);
+    bands.fadeAcross = fadeAt(&RECT::left, &RECT::right, {cell.column - 1, cell.row}, &ImageEntry::width);
     fadeAt(&RECT::right, &RECT::left, {cell.column + 1, cell.row}, &ImageEntry::width);
-    fadeAt(&RECT::top, &RECT::bottom, {cell.column, cell.row - 1}, &ImageEntry::height);
+    bands.fadeDown = fadeAt(&RECT::top, &RECT::bottom, {cell.column, cell.row - 1}, &ImageEntry::height);
     fadeAt(&RECT::bottom, &RECT::top, {cell.column, cell.row + 1}, &ImageEntry::height);
-    clipped = Intersect(placed, {outer.left, outer.top, outer.right + 1, outer.bottom + 1});
+    const RECT& outer = bands.outer;
+    bands.placed = Intersect(placed, {outer.left, outer.top, outer.right + 1, outer.bottom + 1});
     return bands;
 }
 
 } // namespace
 
-Layer WarpPicture(const StitchSession& session, const CanvasLayout& layout, int cell, const ImageEntry& entry,
+Layer WarpPicture(const StitchSession& session, const CanvasLayout& layout, const ImageEntry& entry,
                   const CImage& source, ProgressBand band) {
-    const PictureOutline& outline = layout.outlines[cell];
-    Layer tile(outline.placed, session.background);
+    const RECT& placed = entry.composed.placed;
+    Layer tile(placed, session.background);
     const Sampler sampler(source, entry.exposure);
-    const CurvedWarp warp(session, layout, outline, entry, source);
-    WarpRows(outline.placed, band, [&](int y) { warp.Row(sampler, y, tile); });
+    const CurvedWarp warp(session, layout, entry, source);
+    WarpRows(placed, band, [&](int y) { warp.Row(sampler, y, tile); });
     return tile;
 }
 
 void WarpPlanar(StitchSession& session, const CanvasLayout& layout, GridCell cell, Layer& canvas,
                 ProgressBand band) {
     ImageEntry& entry = *session.grid.GetItem(cell.column, cell.row);
-    const PictureOutline& outline = layout.outlines[cell.row * session.grid.columns + cell.column];
     const PlanarBands bands = FindBands(session.grid, layout, cell);
-    const RECT &placed = bands.placed, &outer = bands.outer, &inner = bands.inner;
+    const RECT &placed = bands.placed, &outer = bands.outer;
     LevelPicture source(session, entry, layout.level);
     const Sampler sampler(*source, entry.exposure);
 
     const Matrix3d& m = entry.placement;
     const double determinant = m.m00 * m.m11 - m.m10 * m.m01;
-    const int acrossStep = 256 / (inner.left - outer.left), downStep = 256 / (inner.top - outer.top);
+    const int acrossStep = 256 / bands.fadeAcross, downStep = 256 / bands.fadeDown;
     const int left = placed.left, width = WidthOf(placed);
     WarpRows(placed, band, [&](int y) {
         std::vector<double> px(width), py(width);
         for (int i = 0; i < width; i++) {
             const double dx = left + i - m.m02, dy = y - m.m12;
-            const bool inside = y >= outline.Column(left + i).first && y <= outline.Column(left + i).last;
-            px[i] = inside ? (m.m11 * dx - m.m01 * dy) / determinant : -1;
+            px[i] = (m.m11 * dx - m.m01 * dy) / determinant;
             py[i] = (m.m00 * dy - m.m10 * dx) / determinant;
         }
         std::vector<uint8_t> pixels(3 * size_t(width)), bits(RowStride(width, 1));
@@ -234,9 +158,9 @@ void WarpPlanar(StitchSession& session, const CanvasLayout& layout, GridCell cel
                 uint8_t* pixel = canvas.Pixel(x, y);
                 const bool covered = canvas.mask.Get(at, row);
                 int share = 256; // of the new picture
-                if (covered && x < inner.left)
+                if (covered && x < outer.left + bands.fadeAcross)
                     share = acrossStep * (x - outer.left);
-                else if (covered && y < inner.top)
+                else if (covered && y < outer.top + bands.fadeDown)
                     share = downStep * (y - outer.top);
                 for (int c = 0; c < 3; c++)
                     pixel[c] =

@@ -4,23 +4,11 @@
 #include "stitch/session/layer.h"
 #include "stitch/warp/canvas.h"
 
-#include <memory>
-
 // A tile that shows the picture as the cylinder or the sphere does. The source is the picture's level of the
 // layout.
-Layer WarpPicture(const StitchSession& session, const CanvasLayout& layout, int cell, const ImageEntry& entry,
+Layer WarpPicture(const StitchSession& session, const CanvasLayout& layout, const ImageEntry& entry,
                   const CImage& source, ProgressBand band);
 
 // Draws a flat picture straight into the canvas and lets it fade in over its left and upper neighbours.
 void WarpPlanar(StitchSession& session, const CanvasLayout& layout, GridCell cell, Layer& canvas,
                 ProgressBand band);
-
-// A graphics card that draws rows and columns in place of the processor.
-class WarpRenderer {
-public:
-    virtual ~WarpRenderer() = default;
-    virtual Layer Warp(const StitchSession& session, const CanvasLayout& layout, int cell,
-                       const ImageEntry& entry, const CImage& source, ProgressBand band) = 0;
-};
-// None until the host starts one.
-extern std::unique_ptr<WarpRenderer> warpRenderer;
