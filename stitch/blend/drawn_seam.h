@@ -36,8 +36,7 @@ public:
         return layer.Pixel(place.x, place.y);
     }
     void LineUp() {
-        GreyPair cells;
-        ::LineUp(seam_, 1, CompareLines(seam_, 1, a, b, seam_.overlap, cells), kWidth, seam_.overlap, a, b);
+        ::LineUp(seam_, 1, CompareLines(seam_, 1, ReadCells(seam_, 1, a, b)), kWidth, seam_.overlap, a, b);
     }
 
     // How much changes at the seam from one picture to the other, on average and in levels.

@@ -9,6 +9,10 @@
 #include <cstring>
 #include <utility>
 
+#if defined(__x86_64__)
+#include <immintrin.h>
+#endif
+
 namespace {
 
 constexpr int kRestsAt = 128; // cells from the seam
@@ -20,10 +24,10 @@ struct CellRow {
 
     explicit CellRow(int count) : sums(count), pixels(count) {}
 
-    void Add(const Layer& layer, const RECT& held, int y, int left, int cell) {
-        const int place = layer.Place().left;
-        const int end = std::min<int>(held.right, left + cell * static_cast<int>(sums.size()));
-        ForEachRun(layer.mask.Row(y - layer.Place().top), held.left - place, end - place,
+    void Add(const Layer& layer, const RECT& overlap, int y, int cell) {
+        const int place = layer.Place().left, left = overlap.left;
+        const int end = left + cell * static_cast<int>(sums.size());
+        ForEachRun(layer.mask.Row(y - layer.Place().top), left - place, end - place,
                    [&](int first, int last) {
                        const uint8_t* pixel = layer.Pixel(first + place, y);
                        for (int x = first + place - left; x < last + place - left;) {
@@ -37,34 +41,6 @@ struct CellRow {
                    });
     }
 };
-
-// Where one picture has nothing, the other stands in for it.
-void ReadCells(const Layer& a, const Layer& b, const RECT& held, const SeamCourse& seam, int cell,
-               GreyPair& pair) {
-    const RECT& overlap = seam.overlap;
-    const int width = WidthOf(overlap) / cell, height = HeightOf(overlap) / cell, full = cell * cell;
-    const SeamPlace place{{0, 0, width, height}, seam.sideBySide};
-    if (pair.a.cells.empty())
-        pair.a = pair.b = pair.shared = Plane<uint8_t>(place.Columns(), place.Rows());
-    const auto firstCell = [&](int pixels) { return static_cast<int>(DivideUp(pixels, cell)); };
-    const int left = firstCell(held.left - overlap.left), right = (held.right - overlap.left) / cell;
-    ForRows(firstCell(held.top - overlap.top), (held.bottom - overlap.top) / cell, 1, nullptr, [&](int row) {
-        CellRow rowA(width), rowB(width);
-        for (int y = overlap.top + row * cell; y < overlap.top + (row + 1) * cell; y++) {
-            rowA.Add(a, held, y, overlap.left, cell);
-            rowB.Add(b, held, y, overlap.left, cell);
-        }
-        SeamWalk at = place.From(left, row);
-        for (int column = left; column < right; column++, at.Next()) {
-            const bool inA = rowA.pixels[column] == full, inB = rowB.pixels[column] == full;
-            const int grey[2] = {(inA ? rowA : rowB).sums[column] / (4 * full),
-                                 (inB ? rowB : rowA).sums[column] / (4 * full)};
-            pair.a.Row(at.row)[at.column] = static_cast<uint8_t>(inA || inB ? grey[0] : 0);
-            pair.b.Row(at.row)[at.column] = static_cast<uint8_t>(inA || inB ? grey[1] : 0);
-            pair.shared.Row(at.row)[at.column] = inA && inB;
-        }
-    });
-}
 
 // In pixels of the canvas, for every row of the seam.
 struct Move {
@@ -98,13 +74,12 @@ RECT PartThatMoves(const SeamCourse& seam, const std::vector<Move>& moves, int r
     return part;
 }
 
-// As far as its pixels are read from.
-RECT Around(const RECT& part, const std::vector<Move>& moves) {
+// From how far away pixels are read.
+int FarthestRead(const std::vector<Move>& moves) {
     float farthest = 0;
     for (const Move& move : moves)
         farthest = std::max({farthest, std::abs(move.x), std::abs(move.y)});
-    const int reach = static_cast<int>(farthest) + kBeside;
-    return Inflated(part, reach, reach);
+    return static_cast<int>(farthest) + kBeside;
 }
 
 // The channels of a pixel side by side; the last lane is not used.
@@ -139,7 +114,7 @@ struct Between {
     uint8_t* pixel; // that shows it
 };
 
-VECTOR_CODE void Draw(const Between* places, size_t count, ptrdiff_t stride) {
+void Draw(const Between* places, size_t count, ptrdiff_t stride) {
     for (const Between* place = places; place != places + count; place++) {
         const Weights across(place->right), down(place->down);
         Lanes columns[4];
@@ -158,15 +133,50 @@ VECTOR_CODE void Draw(const Between* places, size_t count, ptrdiff_t stride) {
     }
 }
 
+#if defined(__x86_64__)
+// The same to the bit, in half the time: a row of four pixels at once.
+__attribute__((target("avx2"))) void DrawWide(const Between* places, size_t count, ptrdiff_t stride) {
+    const __m128i spread = _mm_setr_epi8(4, 5, 6, -1, 7, 8, 9, -1, 10, 11, 12, -1, 13, 14, 15, -1);
+    const __m128 half = _mm_set1_ps(0.5f), one = _mm_set1_ps(1), two = _mm_set1_ps(2);
+    for (const Between* place = places; place != places + count; place++) {
+        // How far to the right and down, side by side.
+        const __m128 t = _mm_castsi128_ps(_mm_loadl_epi64(reinterpret_cast<const __m128i*>(&place->right)));
+        const __m128 more = 1.5f * t;
+        const __m128 weights[4] = {((one - t * half) * t - half) * t, (more - 2.5f) * t * t + one,
+                                   ((two - more) * t + half) * t, (t - one) * t * t * half};
+        __m256 left{}, right{};
+        const uint8_t* pixels = place->corner - 4; // there is another pixel, or the picture's header
+        for (int i = 0; i < 4; i++, pixels += stride) {
+            const __m128i four =
+                _mm_shuffle_epi8(_mm_loadu_si128(reinterpret_cast<const __m128i*>(pixels)), spread);
+            const __m256 down = _mm256_broadcastss_ps(_mm_movehdup_ps(weights[i]));
+            left += down * _mm256_cvtepi32_ps(_mm256_cvtepu8_epi32(four));
+            right += down * _mm256_cvtepi32_ps(_mm256_cvtepu8_epi32(_mm_unpackhi_epi64(four, four)));
+        }
+        const __m128 value = _mm_broadcastss_ps(weights[0]) * _mm256_castps256_ps128(left) +
+                             _mm_broadcastss_ps(weights[1]) * _mm256_extractf128_ps(left, 1) +
+                             _mm_broadcastss_ps(weights[2]) * _mm256_castps256_ps128(right) +
+                             _mm_broadcastss_ps(weights[3]) * _mm256_extractf128_ps(right, 1);
+        const __m128i levels = _mm_cvttps_epi32(value + half);
+        const int bytes = _mm_cvtsi128_si32(_mm_packus_epi16(_mm_packs_epi32(levels, levels), levels));
+        std::memcpy(place->pixel, &bytes, 2);
+        place->pixel[2] = static_cast<uint8_t>(bytes >> 16);
+    }
+}
+const auto drawPlaces = HasAvx2() ? DrawWide : Draw;
+#else
+const auto drawPlaces = Draw;
+#endif
+
 // Places wait here until there are enough of them.
 class Drawing {
 public:
     explicit Drawing(ptrdiff_t stride) : stride_(stride) {}
-    ~Drawing() { Draw(places_.data(), count_, stride_); }
+    ~Drawing() { drawPlaces(places_.data(), count_, stride_); }
 
     void Add(const Between& place) {
         if (count_ == places_.size())
-            Draw(places_.data(), std::exchange(count_, 0), stride_);
+            drawPlaces(places_.data(), std::exchange(count_, 0), stride_);
         places_[count_++] = place;
     }
 
@@ -190,8 +200,10 @@ struct Source {
         int first = 0, last = 0;
     };
     std::vector<Piece> pieces;
+    // What can be read from anywhere so many pixels around it.
+    std::vector<Piece> inner;
 
-    Source(const Layer& from, const RECT& part) : layer(part, 0) {
+    Source(const Layer& from, const RECT& part, int around) : layer(part, 0) {
         Paste(from, part, layer);
         pieces.resize(HeightOf(part));
         ForRows(part.top, part.bottom, [&](int y) {
@@ -201,6 +213,19 @@ struct Source {
                     longest = {part.left + first, part.left + last};
             });
         });
+        inner.resize(pieces.size());
+        for (int row = around; row < static_cast<int>(pieces.size()) - around; row++) {
+            inner[row] = pieces[row];
+            for (int i = row - around; i <= row + around; i++)
+                inner[row] = {std::max(inner[row].first, pieces[i].first),
+                              std::min(inner[row].last, pieces[i].last)};
+            inner[row].first += around;
+            inner[row].last -= around;
+        }
+    }
+    bool IsInner(int x, int y) const {
+        const Piece& piece = inner[y - layer.Place().top];
+        return x >= piece.first && x < piece.last;
     }
     // Both ends of a piece.
     bool Covers(int left, int right, int y) const {
@@ -217,9 +242,13 @@ struct Source {
         if (left < held.left || top < held.top || right >= held.right || bottom >= held.bottom ||
             !Covers(left, right, top) || !Covers(left, right, bottom))
             return ReadNearest(x, y, pixel);
-        drawing.Add({layer.Pixel(left, top), x - static_cast<float>(left + 1),
-                     y - static_cast<float>(top + 1), pixel});
+        ReadInner(x, y, pixel, drawing);
         return true;
+    }
+    void ReadInner(float x, float y, uint8_t* pixel, Drawing& drawing) const {
+        const int left = WholeBelow(x), top = WholeBelow(y);
+        drawing.Add({layer.Pixel(left - 1, top - 1), x - static_cast<float>(left),
+                     y - static_cast<float>(top), pixel});
     }
     // At its edge.
     bool ReadNearest(float x, float y, uint8_t* pixel) const {
@@ -240,6 +269,10 @@ int ShiftCell(int longerSide) {
     return std::max((longerSide + kCells / 2) / kCells, 1);
 }
 
+int FarthestFromSeam(int cell) {
+    return kRestsAt * cell;
+}
+
 int FarthestMove(const std::vector<SeamShift>& shifts, int cell, const SeamRows& rows) {
     const int size = kRowsPerWindow * cell, around = (kFarthestShift + kFarthestGrowth) / kRowsPerWindow + 1;
     const int last = std::min<int>(rows.last / size + around, static_cast<int>(shifts.size()) - 1);
@@ -249,9 +282,33 @@ int FarthestMove(const std::vector<SeamShift>& shifts, int cell, const SeamRows&
     return static_cast<int>(farthest * static_cast<float>(cell)) + kBeside;
 }
 
-std::vector<SeamShift> CompareLines(const SeamCourse& seam, int cell, const Layer& a, const Layer& b,
-                                    const RECT& part, GreyPair& cells) {
-    ReadCells(a, b, part, seam, cell, cells);
+// Where one picture has nothing, the other stands in for it.
+GreyPair ReadCells(const SeamCourse& seam, int cell, const Layer& a, const Layer& b) {
+    const RECT& overlap = seam.overlap;
+    const int width = WidthOf(overlap) / cell, height = HeightOf(overlap) / cell, full = cell * cell;
+    const SeamPlace place{{0, 0, width, height}, seam.sideBySide};
+    GreyPair pair;
+    pair.a = pair.b = pair.shared = Plane<uint8_t>(place.Columns(), place.Rows());
+    ForRows(0, height, 1, nullptr, [&](int row) {
+        CellRow rowA(width), rowB(width);
+        for (int y = overlap.top + row * cell; y < overlap.top + (row + 1) * cell; y++) {
+            rowA.Add(a, overlap, y, cell);
+            rowB.Add(b, overlap, y, cell);
+        }
+        SeamWalk at = place.From(0, row);
+        for (int column = 0; column < width; column++, at.Next()) {
+            const bool inA = rowA.pixels[column] == full, inB = rowB.pixels[column] == full;
+            const int grey[2] = {(inA ? rowA : rowB).sums[column] / (4 * full),
+                                 (inB ? rowB : rowA).sums[column] / (4 * full)};
+            pair.a.Row(at.row)[at.column] = static_cast<uint8_t>(inA || inB ? grey[0] : 0);
+            pair.b.Row(at.row)[at.column] = static_cast<uint8_t>(inA || inB ? grey[1] : 0);
+            pair.shared.Row(at.row)[at.column] = inA && inB;
+        }
+    });
+    return pair;
+}
+
+std::vector<SeamShift> CompareLines(const SeamCourse& seam, int cell, const GreyPair& cells) {
     std::vector<int> columns;
     for (size_t row = cell / 2; row < seam.columns.size(); row += cell)
         columns.push_back(seam.columns[row] / cell);
@@ -264,8 +321,9 @@ void LineUp(const SeamCourse& seam, int cell, const std::vector<SeamShift>& shif
     const RECT drawn = Intersect(part, PartThatMoves(seam, moves, kRestsAt * cell));
     if (IsEmpty(drawn))
         return;
-    const RECT read = Intersect(part, Around(drawn, moves));
-    const Source fromA(a, read), fromB(b, read);
+    const int around = FarthestRead(moves);
+    const RECT read = Intersect(part, Inflated(drawn, around, around));
+    const Source fromA(a, read, around), fromB(b, read, around);
     ForRows(drawn.top, drawn.bottom, [&](int y) {
         Drawing drawing(fromA.layer.image.Stride());
         SeamWalk at = seam.From(drawn.left, y);
@@ -279,6 +337,13 @@ void LineUp(const SeamCourse& seam, int cell, const std::vector<SeamShift>& shif
             const float share = static_cast<float>(column - first) / static_cast<float>(last - first);
             const float xA = x - share * move.x, yA = y - share * move.y;
             const float xB = x + (1 - share) * move.x, yB = y + (1 - share) * move.y;
+            if (fromA.IsInner(x, y) && fromB.IsInner(x, y)) {
+                if (column <= middle + seen)
+                    fromA.ReadInner(xA, yA, a.Pixel(x, y), drawing);
+                if (column >= middle - seen)
+                    fromB.ReadInner(xB, yB, b.Pixel(x, y), drawing);
+                continue;
+            }
             const bool coversA = fromA.Covers(x, y), coversB = fromB.Covers(x, y);
             // Beyond the seam a picture is hidden by the other. Both show the same in a place, so that one
             // can stand in where the other ends.

@@ -49,6 +49,24 @@ SeamCourse Follow(const SeamTrace& trace, const SeamPlace& place) {
     return course;
 }
 
+// To either side of a seam: how far light is shared, and how far the pictures may be mixed.
+int LightWidth(const StitchSession& session, const SeamPlace& place) {
+    return 2 * std::max(128 >> session.finestLevel, place.Columns() >> 3);
+}
+int BandWidth(const StitchSession& session, const SeamPlace& place) {
+    return std::min(LightWidth(session, place) / 2, (place.Columns() - 1) >> 1);
+}
+
+// The columns to both sides of a seam, and of where the pictures meet instead, in some rows.
+SeamRows ColumnsAlong(const SeamMeasures& measures, const SeamRows& rows, int reach) {
+    const std::vector<int>& course = measures.course.columns;
+    SeamRows columns;
+    for (int row = std::max(rows.first, 0); row < std::min(rows.last, measures.course.Rows()); row++)
+        for (const int at : {course[row], measures.shared[row].MiddleAt(course[row])})
+            columns.Add({at, at + 1});
+    return columns.Around(reach);
+}
+
 // The rows in which two seams run apart.
 SeamRows FindDifference(const SeamCourse& a, const SeamCourse& b) {
     SeamRows rows;
@@ -60,42 +78,87 @@ SeamRows FindDifference(const SeamCourse& a, const SeamCourse& b) {
 
 // The rows whose blend hangs on these, and those on which theirs does.
 SeamRows Spread(const StitchSession& session, const SeamRows& rows, const SeamTrace& seam) {
-    const int reach =
-        kBlendReach + (seam.measures ? FarthestMove(seam.measures->shifts, CellOf(session), rows) : 0);
-    return {rows.first - reach, rows.last + reach};
+    return rows.Around(kBlendReach + FarthestMove(seam.measures->shifts, CellOf(session), rows));
 }
 
 } // namespace
 
-RECT SpreadByBlend(const StitchSession& session, const RECT& region, const SeamPlace& place,
-                   const SeamTrace& seam) {
-    if (IsEmpty(Intersect(region, place.overlap)))
+RECT SpreadByBlend(const StitchSession& session, const RECT& region, const SeamTrace& seam) {
+    if (!seam.measures || IsEmpty(Intersect(region, seam.measures->course.overlap)))
         return region;
-    const RECT rows = place.Turn(region);
-    return Unite(region, place.PartOf(Spread(session, {rows.top, rows.bottom}, seam)));
+    const SeamCourse& course = seam.measures->course;
+    const RECT part = course.Turn(Intersect(region, course.overlap));
+    const SeamRows rows = Spread(session, {part.top, part.bottom}, seam);
+    const int reach = rows.last - part.bottom;
+    SeamRows columns = SeamRows{part.left, part.right}.Around(reach);
+    // How a row is mixed hangs on all of its band.
+    if (const SeamRows band = ColumnsAlong(*seam.measures, rows, BandWidth(session, course));
+        band.Meets(columns))
+        columns.Add(band.Around(reach));
+    return Unite(region, course.PartOf(rows, columns));
 }
 
-RECT PartToMeasure(const StitchSession& session, const SeamPlace& place, const SeamTrace& before,
-                   const SeamTrace& now) {
-    const SeamRows moved = FindDifference(Follow(before, place), Follow(now, place));
-    if (moved.IsEmpty())
-        return {};
-    // Around cells that change, shifts change too.
-    const int around = 48 * CellOf(session);
-    const SeamRows lit = SpreadByLight(moved, place.Columns());
-    const SeamRows bent{lit.first - around, lit.last + around};
-    return place.PartOf(Spread(session, Spread(session, bent, before), before));
+RECT PartThatShows(const StitchSession& session, const RECT& part, const SeamTrace& seam, bool ofFirst) {
+    if (!seam.measures || IsEmpty(part))
+        return part;
+    const SeamCourse& course = seam.measures->course;
+    RECT shown = course.Turn(part);
+    if (shown.top < 0 || shown.bottom > course.Rows())
+        return part;
+    for (int row = shown.top; row < shown.bottom; row++)
+        if (course.broken[row] || !seam.measures->shared[row].takeTurns)
+            return part;
+    const SeamRows rows = Spread(session, {shown.top, shown.bottom}, seam);
+    const SeamRows band =
+        ColumnsAlong(*seam.measures, rows, BandWidth(session, course) + rows.last - shown.bottom);
+    if (ofFirst && shown.right <= course.Columns())
+        shown.right = std::min<int>(shown.right, band.last);
+    if (!ofFirst && shown.left >= 0)
+        shown.left = std::max<int>(shown.left, band.first);
+    return course.TurnBack(shown);
 }
 
-RECT PartToBlend(const StitchSession& session, const SeamPlace& place, const SeamTrace& before,
-                 const SeamTrace& now) {
+void MeasureAgain(const StitchSession& session, const SeamTrace& before, SeamTrace& now, bool linesGoOn,
+                  const LoadSides& load) {
+    constexpr int kBlocksAtOnce = 8;
+    auto measures = std::make_shared<SeamMeasures>(*before.measures);
+    SeamCourse& course = measures->course;
+    course = Follow(now, course);
+    const SeamRows moved = FindDifference(before.measures->course, course);
+    const int size = LightBlockSize(course.Columns());
+    for (int row = moved.first / size * size; row < moved.last; row += kBlocksAtOnce * size) {
+        const SeamRows rows{row, std::min(row + kBlocksAtOnce * size, course.Rows())};
+        const auto [a, b] = load(course.PartOf(rows, ColumnsAlong(*measures, rows, size)));
+        measures->light = CompareLight(course, measures->shared, a, b, rows, measures->blocks);
+    }
+    if (linesGoOn)
+        measures->shifts = CompareLines(course, CellOf(session), measures->cells);
+    now.measures = std::move(measures);
+}
+
+std::vector<RECT> PartsToBlend(const StitchSession& session, const SeamTrace& before, const SeamTrace& now) {
+    constexpr int kSize = 512;
     const SeamMeasures &was = *before.measures, &is = *now.measures;
-    SeamRows rows = FindDifference(Follow(before, place), Follow(now, place));
-    rows.Add(FindDifference(was.light, is.light, LightBlockSize(place.Columns())));
+    SeamRows rows = FindDifference(was.course, is.course);
+    rows.Add(FindDifference(was.light, is.light, LightBlockSize(is.course.Columns())));
     rows.Add(FindDifference(was.shifts, is.shifts, kRowsPerWindow * CellOf(session)));
+    std::vector<RECT> parts;
+    if (rows.IsEmpty())
+        return parts;
+    // Beyond that each picture is as it was.
+    const int reach = std::max(LightWidth(session, is.course), FarthestFromSeam(CellOf(session)));
     SeamRows changed = Spread(session, rows, before);
     changed.Add(Spread(session, rows, now));
-    return place.PartOf(changed);
+    for (int row = std::max(changed.first, 0); row < std::min(changed.last, is.course.Rows()); row += kSize) {
+        const SeamRows some{row, std::min(row + kSize, changed.last)};
+        SeamRows columns = ColumnsAlong(was, some, reach);
+        columns.Add(ColumnsAlong(is, some, reach));
+        for (int column = columns.first; column < columns.last; column += kSize)
+            if (const RECT part = is.course.PartOf(some, {column, std::min(column + kSize, columns.last)});
+                !IsEmpty(part))
+                parts.push_back(part);
+    }
+    return parts;
 }
 
 // The cells around a seam, a row of them for each row that is held; the seam runs through cell `half`.
@@ -162,47 +225,35 @@ void SeamBlender::Blend(const RECT& overlap, ImageEntry& entry, bool sideBySide,
     kept.found = {std::vector<uint16_t>(map.height + 2), {}};
     std::copy(seam.Words().begin(), seam.Words().end(), kept.found.words.begin());
     ReportProgress(search.end);
-    const SeamCourse course = Follow(kept.found, place_);
     auto measures = std::make_shared<SeamMeasures>();
-    Measure(course, place_.overlap, kept.fits, *measures);
-    BlendBand(course, *measures, kept.fits, {search.end, band.end});
+    measures->course = Follow(kept.found, place_);
+    measures->shared = FindShared(measures->course, a_, b_);
+    const SeamCourse& course = measures->course;
+    measures->light = CompareLight(course, measures->shared, a_, b_, {0, course.Rows()}, measures->blocks);
+    ShareLight(course, LightWidth(session_, place_), measures->shared, measures->light, a_, b_);
+    if (kept.fits) {
+        measures->cells = ReadCells(course, CellOf(session_), a_, b_);
+        measures->shifts = CompareLines(course, CellOf(session_), measures->cells);
+    }
+    BlendBand(*measures, kept.fits, {search.end, band.end});
     kept.found.measures = std::move(measures);
     kept.now = kept.found;
     kept.map = session_.files.ParkWords(std::move(map.cells), map.width, map.height);
 }
 
-void SeamBlender::BlendAlong(const SeamPlace& place, const RECT& part, const SeamTrace& seam, bool linesGoOn,
-                             ProgressBand band) {
-    Enter(place, part);
-    if (seam.words.empty() || IsEmpty(held_))
+void SeamBlender::BlendAlong(const RECT& part, const SeamTrace& seam, bool linesGoOn, ProgressBand band) {
+    if (!seam.measures)
         return;
-    const SeamCourse course = Follow(seam, place);
-    if (!std::exchange(sharesLight_, true))
-        ShareLight(course, LightWidth(), seam.measures->light, a_, b_);
-    BlendBand(course, *seam.measures, linesGoOn, band);
-}
-
-void SeamBlender::Measure(const SeamPlace& place, const RECT& part, const SeamTrace& before, SeamTrace& now,
-                          bool linesGoOn) {
-    Enter(place, place.overlap);
-    auto measures = std::make_shared<SeamMeasures>(*before.measures);
-    Measure(Follow(now, place), part, linesGoOn, *measures);
-    now.measures = std::move(measures);
-}
-
-void SeamBlender::Measure(const SeamCourse& course, const RECT& part, bool linesGoOn,
-                          SeamMeasures& measures) {
-    const RECT rows = place_.Turn(part);
-    measures.light = CompareLight(course, a_, b_, {rows.top, rows.bottom}, measures.blocks);
-    ShareLight(course, LightWidth(), measures.light, a_, b_);
-    sharesLight_ = true;
-    if (linesGoOn)
-        measures.shifts = CompareLines(course, CellOf(session_), a_, b_, part, measures.cells);
+    const SeamMeasures& measures = *seam.measures;
+    Enter(measures.course, part);
+    ShareLight(measures.course, LightWidth(session_, place_), measures.shared, measures.light, a_, b_);
+    BlendBand(measures, linesGoOn, band);
 }
 
 void SeamBlender::Enter(const SeamPlace& place, const RECT& part) {
     place_ = place;
-    held_ = Intersect(Intersect(part, a_.Place()), b_.Place());
+    part_ = Intersect(Intersect(part, place.overlap), Unite(a_.Place(), b_.Place()));
+    held_ = Intersect(Intersect(part_, a_.Place()), b_.Place());
     rows_ = place.Turn(held_);
 }
 
@@ -229,15 +280,17 @@ SeamMap SeamBlender::MeasureDifference() const {
     return map;
 }
 
-void SeamBlender::BlendBand(const SeamCourse& course, const SeamMeasures& measures, bool linesGoOn,
-                            ProgressBand progress) {
-    const int half = std::min(WidestBand(), (place_.Columns() - 1) >> 1);
+void SeamBlender::BlendBand(const SeamMeasures& measures, bool linesGoOn, ProgressBand progress) {
+    const SeamCourse& course = measures.course;
+    const int half = BandWidth(session_, place_);
+    if (linesGoOn)
+        LineUp(course, CellOf(session_), measures.shifts, half, part_, a_, b_);
+    if (IsEmpty(held_))
+        return;
     const auto makeBand = [&](int width) { return Band(course, {rows_.top, rows_.bottom}, half, width); };
     bool onDevice = SelectCudaDevice();
     // A graphics card takes an even number of cells.
     Band band = makeBand(onDevice ? 2 * half : 2 * half + 1);
-    if (linesGoOn)
-        LineUp(course, CellOf(session_), measures.shifts, half, held_, a_, b_);
     if (onDevice && !MixOnDevice(band)) {
         onDevice = false;
         band = makeBand(2 * half + 1);

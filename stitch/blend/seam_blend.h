@@ -10,17 +10,22 @@
 #include "stitch/session/layer.h"
 #include "stitch/session/session.h"
 
+#include <functional>
+#include <utility>
+
 // The region that has to be there for a blend along a seam, so that another one comes out right. As far
 // spreads what changes there.
-RECT SpreadByBlend(const StitchSession& session, const RECT& region, const SeamPlace& place,
-                   const SeamTrace& seam);
+RECT SpreadByBlend(const StitchSession& session, const RECT& region, const SeamTrace& seam);
+// What can be seen of a part of the first or the second picture once both are joined.
+RECT PartThatShows(const StitchSession& session, const RECT& part, const SeamTrace& seam, bool ofFirst);
 
-// What may change when a seam is led elsewhere; nothing when it runs as before. Mostly this is enough.
-RECT PartToMeasure(const StitchSession& session, const SeamPlace& place, const SeamTrace& before,
-                   const SeamTrace& now);
-// What does change, as its measures tell.
-RECT PartToBlend(const StitchSession& session, const SeamPlace& place, const SeamTrace& before,
-                 const SeamTrace& now);
+// The layers on both sides of a seam, in a part of the canvas.
+using LoadSides = std::function<std::pair<Layer, Layer>(const RECT& part)>;
+// Measures along a seam that was led elsewhere.
+void MeasureAgain(const StitchSession& session, const SeamTrace& before, SeamTrace& now, bool linesGoOn,
+                  const LoadSides& load);
+// What changes with that, in small parts.
+std::vector<RECT> PartsToBlend(const StitchSession& session, const SeamTrace& before, const SeamTrace& now);
 
 class SeamBlender {
 public:
@@ -30,13 +35,8 @@ public:
     // map. Overlaps too small for a seam are left alone.
     void Blend(const RECT& overlap, ImageEntry& entry, bool sideBySide, ProgressBand band);
 
-    // Blends a part of the overlap along a seam that is known, as far as the layers hold it; no words: it had
-    // none.
-    void BlendAlong(const SeamPlace& place, const RECT& part, const SeamTrace& seam, bool linesGoOn,
-                    ProgressBand band);
-    // Before that, for a seam that was led elsewhere: measures along it again in a part.
-    void Measure(const SeamPlace& place, const RECT& part, const SeamTrace& before, SeamTrace& now,
-                 bool linesGoOn);
+    // Blends a part of the overlap along a seam that is known, as far as the layers hold it.
+    void BlendAlong(const RECT& part, const SeamTrace& seam, bool linesGoOn, ProgressBand band);
 
 private:
     struct Band;
@@ -44,9 +44,7 @@ private:
 
     void Enter(const SeamPlace& place, const RECT& part);
     SeamMap MeasureDifference() const;
-    // Brings the light of both layers together too.
-    void Measure(const SeamCourse& course, const RECT& part, bool linesGoOn, SeamMeasures& measures);
-    void BlendBand(const SeamCourse& course, const SeamMeasures& measures, bool linesGoOn, ProgressBand band);
+    void BlendBand(const SeamMeasures& measures, bool linesGoOn, ProgressBand band);
     void Mix(Band& band, ProgressBand progress) const;
     bool MixOnDevice(Band& band) const;
     BandPart ReadBand(const Band& band, int from, int to) const;
@@ -55,13 +53,10 @@ private:
 
     // Rows of a grid rather than two pictures.
     bool JoinsStrips() const { return !place_.sideBySide && session_.grid.mode == kLayoutTiles; }
-    // To either side of the seam.
-    int WidestBand() const { return std::max(128 >> session_.finestLevel, place_.Columns() >> 3); }
-    int LightWidth() const { return 2 * WidestBand(); }
 
     StitchSession& session_;
     Layer &a_, &b_;
     SeamPlace place_{};
-    RECT held_{}, rows_{}; // what both layers hold of the overlap, on the canvas and by columns and rows
-    bool sharesLight_ = false;
+    RECT part_{};          // of the overlap, which is blended
+    RECT held_{}, rows_{}; // what both layers hold of it, on the canvas and by columns and rows
 };

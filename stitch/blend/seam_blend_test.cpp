@@ -1,5 +1,7 @@
 #include "stitch/blend/seam_blend.h"
 
+#include "stitch/blend/line_up.h"
+#include "stitch/blend/seam_light.h"
 #include "stitch/painted_world.h"
 
 #include <gtest/gtest.h>
@@ -25,13 +27,35 @@ TEST(SeamBlender, BendsOnlyPicturesThatFit) {
             }
         }
         const std::vector<uint8_t> before(b.Pixel(kBeside, 100), b.Pixel(kSide, 100));
-        SeamTrace seam{SeamLine(0, std::vector<uint16_t>(kSide, kSeam)).Words(),
-                       std::make_shared<SeamMeasures>()};
-        SeamBlender blender(session, a, b);
-        blender.Measure({place, true}, place, seam, seam, fits);
-        blender.BlendAlong({place, true}, place, seam, fits, {});
+        const SeamCourse course{{place, true}, std::vector<int>(kSide, kSeam), std::vector<bool>(kSide)};
+        SeamMeasures measures;
+        measures.course = course;
+        measures.shared = FindShared(course, a, b);
+        measures.light.resize(kSide);
+        measures.shifts = CompareLines(course, 1, ReadCells(course, 1, a, b));
+        SeamBlender(session, a, b)
+            .BlendAlong(place, {{}, std::make_shared<SeamMeasures>(measures)}, fits, {});
         EXPECT_EQ(before == std::vector<uint8_t>(b.Pixel(kBeside, 100), b.Pixel(kSide, 100)), !fits);
     }
+}
+
+TEST(SeamBlender, APictureIsHiddenBeyondTheSeamWhereTheOtherOneIs) {
+    constexpr int kSide = 400;
+    const RECT place{0, 0, kSide, kSide};
+    StitchSession session;
+    session.finestLevel = 4;
+    session.largestWidth = session.largestHeight = kSide;
+    SeamMeasures measures;
+    measures.course = {{place, true}, std::vector<int>(kSide, kSide / 2), std::vector<bool>(kSide)};
+    measures.shared.assign(kSide, {0, kSide, true});
+    const auto shown = [&](bool ofFirst) {
+        return PartThatShows(session, place, {{}, std::make_shared<SeamMeasures>(measures)}, ofFirst);
+    };
+    EXPECT_LT(shown(true).right, kSide);
+    EXPECT_GT(shown(false).left, 0);
+    measures.shared[50].takeTurns = false; // a corner that only one of them reaches
+    EXPECT_TRUE(AreEqual(shown(true), place));
+    EXPECT_TRUE(AreEqual(shown(false), place));
 }
 
 } // namespace

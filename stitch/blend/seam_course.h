@@ -18,6 +18,8 @@ struct SeamRows {
         if (!rows.IsEmpty())
             *this = IsEmpty() ? rows : SeamRows{std::min(first, rows.first), std::max(last, rows.last)};
     }
+    SeamRows Around(int reach) const { return {first - reach, last + reach}; }
+    bool Meets(const SeamRows& rows) const { return first < rows.last && rows.first < last; }
 };
 
 // Where a pixel of the canvas lies along a seam. The one to its right lies in the next row or column.
@@ -52,16 +54,21 @@ struct SeamPlace {
         const RECT turned = Moved(part, -overlap.left, -overlap.top);
         return sideBySide ? turned : RECT{turned.top, turned.left, turned.bottom, turned.right};
     }
-    // Some rows on the canvas.
-    RECT PartOf(const SeamRows& rows) const {
-        const POINT first = At(rows.first, 0), last = At(rows.last, Columns());
-        return Intersect(overlap, {first.x, first.y, last.x, last.y});
+    // And back.
+    RECT TurnBack(const RECT& part) const {
+        const RECT turned = sideBySide ? part : RECT{part.top, part.left, part.bottom, part.right};
+        return Moved(turned, overlap.left, overlap.top);
     }
+    // Some rows on the canvas, or a part of them.
+    RECT PartOf(const SeamRows& rows, const SeamRows& columns) const {
+        return Intersect(overlap, TurnBack({columns.first, rows.first, columns.last, rows.last}));
+    }
+    RECT PartOf(const SeamRows& rows) const { return PartOf(rows, {0, Columns()}); }
 };
 
 // Where a seam runs.
 struct SeamCourse : SeamPlace {
-    std::vector<int> columns;   // one for each row
+    std::vector<int> columns{}; // one for each row
     std::vector<bool> broken{}; // the rows where the pictures don't meet
 };
 
@@ -87,12 +94,24 @@ struct LightSums {
 };
 using LightBlock = std::array<LightSums, 2>;
 
-// What is measured along a seam, block by block and window by window. When it is led elsewhere, only what
-// lies around that is measured again.
+// The columns of a row that both pictures cover without a gap, nearest to where their seam was found.
+struct SharedColumns {
+    int first = 0, last = 0;
+    // Before them lies nothing of the second picture, behind them nothing of the first.
+    bool takeTurns = false;
+
+    bool IsEmpty() const { return first >= last; }
+    // Beside the seam, or where the pictures meet instead: at a rim one of them may end before it.
+    int MiddleAt(int seam) const { return IsEmpty() ? seam : std::clamp(seam, first, last); }
+};
+
+// What is measured along a seam, block by block and window by window.
 struct SeamMeasures {
+    SeamCourse course;
+    std::vector<SharedColumns> shared; // for each row
     std::vector<LightBlock> blocks;
     std::vector<LightRatio> light;
-    GreyPair cells; // in that light
+    GreyPair cells; // in the light that was shared where the seam was found
     std::vector<SeamShift> shifts;
 };
 

@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <functional>
 
 namespace {
 
@@ -79,36 +80,45 @@ Ratio LightInRow(const std::vector<Ratio>& blocks, int blockSize, int row) {
     return light;
 }
 
-// So many pixels change their light at once.
-constexpr int kAtOnce = 8;
-using Shades = std::array<float, kAtOnce * kChannels>;
+using Shades = std::array<float, kLitAtOnce * kChannels>;
 
 VECTOR_CODE void Shade(uint8_t* bytes, int times, float* light, const float* step) {
-    for (; times > 0; times--, bytes += kAtOnce * kChannels)
-        for (int i = 0; i < kAtOnce * kChannels; i++) {
+    for (; times > 0; times--, bytes += kLitAtOnce * kChannels)
+        for (int i = 0; i < kLitAtOnce * kChannels; i++) {
             const int lit = static_cast<int>(static_cast<float>(bytes[i] + kBase) * light[i] + 0.5f) - kBase;
             bytes[i] = static_cast<uint8_t>(lit < 0 ? 0 : lit > 255 ? 255 : lit);
             light[i] += step[i];
         }
 }
 
-// Changes the light of a picture across the seam, from one ratio to another.
-void Fade(uint8_t* pixel, ptrdiff_t next, int pixels, const Ratio& first, const Ratio& last) {
+// Changes the light of a picture across the seam, from one ratio to another, as far as it is held.
+void Fade(const SeamView& view, int row, const SeamRows& lit, const Ratio& first, const Ratio& last) {
+    const RECT& held = view.Held();
+    if (row < held.top || row >= held.bottom)
+        return;
     Shades light, step;
-    for (int i = 0; i < kAtOnce * kChannels; i++) {
+    for (int i = 0; i < kLitAtOnce * kChannels; i++) {
         const int c = i % kChannels;
-        const float each = (last[c] - first[c]) / static_cast<float>(pixels + 1);
+        const float each = (last[c] - first[c]) / static_cast<float>(lit.last - lit.first + 1);
         light[i] = first[c] + static_cast<float>(i / kChannels + 1) * each;
-        step[i] = kAtOnce * each;
+        step[i] = kLitAtOnce * each;
     }
+    int column = lit.first;
+    for (; column < held.left; column += kLitAtOnce)
+        std::ranges::transform(light, step, light.begin(), std::plus());
+    int pixels = std::min<int>(lit.last, held.right) - column;
+    if (pixels <= 0)
+        return;
+    uint8_t* pixel = view.Pixel(row, column);
+    const ptrdiff_t next = view.NextColumn();
     if (next == kChannels) {
-        Shade(pixel, pixels / kAtOnce, light.data(), step.data());
-        pixel += pixels / kAtOnce * kAtOnce * next;
-        pixels %= kAtOnce;
+        Shade(pixel, pixels / kLitAtOnce, light.data(), step.data());
+        pixel += pixels / kLitAtOnce * kLitAtOnce * next;
+        pixels %= kLitAtOnce;
     }
-    for (; pixels > 0; pixels -= kAtOnce, pixel += kAtOnce * next) {
-        const int count = std::min(pixels, kAtOnce);
-        std::array<uint8_t, kAtOnce * kChannels> bytes{};
+    for (; pixels > 0; pixels -= kLitAtOnce, pixel += kLitAtOnce * next) {
+        const int count = std::min(pixels, kLitAtOnce);
+        std::array<uint8_t, kLitAtOnce * kChannels> bytes{};
         for (int i = 0; i < count; i++)
             std::copy_n(pixel + i * next, kChannels, &bytes[i * kChannels]);
         Shade(bytes.data(), 1, light.data(), step.data());
@@ -117,7 +127,7 @@ void Fade(uint8_t* pixel, ptrdiff_t next, int pixels, const Ratio& first, const 
     }
 }
 
-// Where both pictures are, nearest to the seam. At the rim of a circle one of them may end before it.
+// Where both pictures are, nearest to the seam.
 int FindMeeting(const SeamPair& pair, int row, int seam) {
     const int farthest = std::max(seam - pair.held.left, pair.held.right - seam);
     for (int off = 0; off < farthest; off++) {
@@ -136,13 +146,26 @@ int LightBlockSize(int overlapWidth) {
     return std::max(kSmallest, overlapWidth / kOfOverlap);
 }
 
-SeamRows SpreadByLight(const SeamRows& rows, int overlapWidth) {
-    const int size = LightBlockSize(overlapWidth);
-    return {(rows.first / size - kNeighbours) * size, ((rows.last - 1) / size + 1 + kNeighbours) * size};
+std::vector<SharedColumns> FindShared(const SeamCourse& seam, const Layer& a, const Layer& b) {
+    std::vector<SharedColumns> shared(seam.Rows());
+    const SeamPair pair(seam, a, b);
+    ForRows(pair.held.top, pair.held.bottom, [&](int row) {
+        const int middle = FindMeeting(pair, row, seam.columns[row]);
+        int first = middle, last = middle;
+        while (pair.Meet(row, first - 1))
+            first--;
+        while (pair.Meet(row, last))
+            last++;
+        const bool takeTurns = (first == pair.held.left || !pair.b.Covers(row, first - 1)) &&
+                               (last == pair.held.right || !pair.a.Covers(row, last));
+        shared[row] = {first, last, takeTurns};
+    });
+    return shared;
 }
 
-std::vector<LightRatio> CompareLight(const SeamCourse& seam, const Layer& a, const Layer& b,
-                                     const SeamRows& rows, std::vector<LightBlock>& blocks) {
+std::vector<LightRatio> CompareLight(const SeamCourse& seam, const std::vector<SharedColumns>& shared,
+                                     const Layer& a, const Layer& b, const SeamRows& rows,
+                                     std::vector<LightBlock>& blocks) {
     const int size = LightBlockSize(seam.Columns());
     blocks.resize(DivideUp(seam.Rows(), size));
     const int first = static_cast<int>(DivideUp(rows.first, size));
@@ -151,7 +174,7 @@ std::vector<LightRatio> CompareLight(const SeamCourse& seam, const Layer& a, con
     ForRows(first, last, 1, nullptr, [&](int i) {
         LightBlock block;
         for (int row = i * size; row < std::min((i + 1) * size, seam.Rows()); row++) {
-            const int middle = FindMeeting(pair, row, seam.columns[row]);
+            const int middle = shared[row].MiddleAt(seam.columns[row]);
             for (int column = middle - size; column < middle + size; column++)
                 if (pair.Meet(row, column))
                     Add(pair.a.Pixel(row, column), pair.b.Pixel(row, column), block[column >= middle]);
@@ -161,22 +184,19 @@ std::vector<LightRatio> CompareLight(const SeamCourse& seam, const Layer& a, con
     return Smooth(blocks, size);
 }
 
-void ShareLight(const SeamCourse& seam, int width, const std::vector<LightRatio>& light, Layer& a, Layer& b) {
+void ShareLight(const SeamCourse& seam, int width, const std::vector<SharedColumns>& shared,
+                const std::vector<LightRatio>& light, Layer& a, Layer& b) {
     const int size = LightBlockSize(seam.Columns());
-    const SeamPair pair(seam, a, b);
-    ForRows(pair.held.top, pair.held.bottom, [&](int row) {
-        // As far as both pictures reach without a gap.
-        const int middle = FindMeeting(pair, row, seam.columns[row]);
-        int from = middle, to = middle;
-        while (from > middle - width && pair.Meet(row, from - 1))
-            from--;
-        while (to < middle + width && pair.Meet(row, to))
-            to++;
-        if (from == to)
+    const SeamView viewA(seam, a), viewB(seam, b);
+    const RECT held = Intersect(seam.Turn(seam.overlap), Unite(viewA.Held(), viewB.Held()));
+    ForRows(held.top, held.bottom, [&](int row) {
+        const int middle = shared[row].MiddleAt(seam.columns[row]);
+        const SeamRows lit{std::max(middle - width, shared[row].first),
+                           std::min(middle + width, shared[row].last)};
+        if (lit.IsEmpty())
             return;
         const Ratio ratio = LightInRow(light, size, row), own{1, 1, 1};
-        Fade(pair.a.Pixel(row, from), pair.a.NextColumn(), to - from, own, ratio);
-        Fade(pair.b.Pixel(row, from), pair.b.NextColumn(), to - from,
-             {1 / ratio[0], 1 / ratio[1], 1 / ratio[2]}, own);
+        Fade(viewA, row, lit, own, ratio);
+        Fade(viewB, row, lit, {1 / ratio[0], 1 / ratio[1], 1 / ratio[2]}, own);
     });
 }

@@ -46,9 +46,19 @@ public:
             }
     }
     const SeamCourse& Course() const { return seam_; }
-    void Share(int width) {
+    // Of a part that begins at a column.
+    void Share(int width, int from = 0) {
         std::vector<LightBlock> blocks;
-        ShareLight(seam_, width, CompareLight(seam_, a, b, {0, kRows}, blocks), a, b);
+        const std::vector<SharedColumns> shared = FindShared(seam_, a, b);
+        const std::vector<LightRatio> light = CompareLight(seam_, shared, a, b, {0, kRows}, blocks);
+        for (Layer* layer : {&a, &b}) {
+            if (from == 0)
+                break;
+            Layer part(seam_.PartOf({0, kRows}, {from, kWidth}), 0);
+            Paste(*layer, part.Place(), part);
+            *layer = std::move(part);
+        }
+        ShareLight(seam_, width, shared, light, a, b);
     }
 
     Layer a, b;
@@ -60,6 +70,19 @@ private:
 
     SeamCourse seam_;
 };
+
+TEST(SeamLight, APartIsLitLikeTheWhole) {
+    for (const bool sideBySide : {true, false}) {
+        Scene whole(sideBySide, 1, 1.25), scene(sideBySide, 1, 1.25);
+        whole.Share(60);
+        constexpr int kFrom = kSeam - 27;
+        scene.Share(60, kFrom);
+        for (int column = kFrom + kLitAtOnce; column < kWidth; column++)
+            ASSERT_TRUE(std::equal(whole.Pixel(whole.b, 7, column), whole.Pixel(whole.b, 7, column) + 3,
+                                   scene.Pixel(scene.b, 7, column)))
+                << column;
+    }
+}
 
 TEST(SeamLight, GoesOverFromOnePictureToTheOther) {
     const struct {

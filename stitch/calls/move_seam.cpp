@@ -2,6 +2,7 @@
 #include "stitch/blend/seam_blend.h"
 #include "stitch/compose/kept_tiles.h"
 
+#include <numeric>
 #include <optional>
 #include <utility>
 
@@ -66,27 +67,22 @@ private:
 
 // Two pictures of a row, a column or a ring: nothing else lies where they overlap.
 void RejoinPair(StitchSession& session, ComposedPicture& composed, bool closesRing,
-                const ComposedPicture& next, const SeamTrace& before, bool sideBySide, CImage& picture) {
+                const ComposedPicture& next, const SeamTrace& before, CImage& picture) {
     const RECT& from = closesRing ? composed.wrapped : composed.placed;
-    const SeamPlace place{Intersect(from, next.placed), sideBySide};
     KeptSeam& seam = composed.seam;
     const BlockRecycling recycling;
-    Layer a, b;
     const auto load = [&](const RECT& part) {
-        a = LoadTile(session, closesRing ? composed.wrappedTile : composed.tile, from, part);
-        b = LoadTile(session, next.tile, next.placed, part);
+        return std::pair(LoadTile(session, closesRing ? composed.wrappedTile : composed.tile, from, part),
+                         LoadTile(session, next.tile, next.placed, part));
     };
-    const RECT measured = PartToMeasure(session, place, before, seam.now);
-    load(measured);
-    std::optional<SeamBlender> blender(std::in_place, session, a, b);
-    blender->Measure(place, measured, before, seam.now, seam.fits);
-    const RECT changed = PartToBlend(session, place, before, seam.now);
-    const RECT needed = SpreadByBlend(session, changed, place, seam.now);
-    if (!AreEqual(Intersect(measured, needed), needed)) {
-        load(needed);
-        blender.emplace(session, a, b);
-    }
-    blender->BlendAlong(place, needed, seam.now, seam.fits, {});
+    MeasureAgain(session, before, seam.now, seam.fits, load);
+    const std::vector<RECT> parts = PartsToBlend(session, before, seam.now);
+    const RECT changed = std::accumulate(parts.begin(), parts.end(), RECT{}, Unite);
+    if (IsEmpty(changed))
+        return;
+    const RECT needed = SpreadByBlend(session, changed, seam.now);
+    auto [a, b] = load(needed);
+    SeamBlender(session, a, b).BlendAlong(needed, seam.now, seam.fits, {});
     // The seam decides how far the second picture covers the first. Beside it the first one shows, but for
     // the end of a ring, which only comes round as far as that goes.
     if (closesRing)
@@ -121,10 +117,8 @@ bool MoveSeam(StitchSession& session, GridCell cell, bool toRight, const SeamEdi
         return seam.has_value();
     CImage picture = TakeResult(session);
     SeamChange change(kept, *seam);
-    if (!IsEmpty(PartToMeasure(session, {overlap, toRight}, change.Before(), kept.now)))
-        isInGrid ? RejoinTiles(session, cell, toRight, change.Before(), picture)
-                 : RejoinPair(session, composed, closesRing, neighbour->composed, change.Before(), toRight,
-                              picture);
+    isInGrid ? RejoinTiles(session, cell, toRight, change.Before(), picture)
+             : RejoinPair(session, composed, closesRing, neighbour->composed, change.Before(), picture);
     change.Stay();
     // The host's path is mostly the kept seam itself.
     std::copy(seam->Words().begin(), seam->Words().end(), path);

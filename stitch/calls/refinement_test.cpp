@@ -252,6 +252,24 @@ TEST(Refinement, SeamsThatWereMovedHardlyMakeTheNextOneDearer) {
     EXPECT_LT(move(0), 6 * first);
 }
 
+TEST(Refinement, OtherRowsAreNotJoinedAgain) {
+    StitchedWorld stitched(kTiles, kLayoutTiles, 0, 2, 2);
+    ASSERT_EQ(stitched.code, 0);
+    const auto move = [&](int row) {
+        const SeamEdit edit = Beside(stitched.seams[row], stitched.overlaps[row], true);
+        int32_t changed = 0;
+        void* result = nullptr;
+        EXPECT_EQ(
+            MosAdjustPath(stitched.stitch, 0, row, 1, &edit, 0, &changed, &stitched.seams[row], &result), 0);
+        EXPECT_EQ(changed, 1);
+    };
+    move(1);
+    // The row was kept as it is now, so its pictures can go.
+    for (int column = 0; column < 2; column++)
+        stitched.stitch->grid.GetItem(column, 1)->composed.tile = {};
+    move(0);
+}
+
 TEST(Refinement, AHostThatThrowsKeepsItsSeams) {
     StitchedWorld stitched(kRow, kLayoutRow, 0, 3, 1);
     ASSERT_EQ(stitched.code, 0);

@@ -120,16 +120,15 @@ private:
             RECT& rect = Composed({0, row}).strip;
             for (int column = 0; column < grid_.columns; column++)
                 rect = Unite(rect, Composed({column, row}).placed);
-            if (row == 0) {
-                JoinLine(row, canvas_, band);
-                continue;
-            }
-            ImageEntry& above = *grid_.GetItem(0, row - 1);
-            const int joined = band.At(3, 5);
+            const int joined = row == 0 ? band.end : band.At(3, 5);
             Layer strip(rect, session_.background);
             JoinLine(row, strip, {band.start, joined});
-            SeamBlender(session_, canvas_, strip)
-                .Blend(Intersect(above.composed.strip, rect), above, false, {joined, band.end});
+            Composed({0, row}).foundRow = session_.files.Park(strip.image, strip.mask);
+            if (row > 0) {
+                ImageEntry& above = *grid_.GetItem(0, row - 1);
+                SeamBlender(session_, canvas_, strip)
+                    .Blend(Intersect(above.composed.strip, rect), above, false, {joined, band.end});
+            }
             Paste(strip, rect, canvas_);
         }
     }

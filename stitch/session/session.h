@@ -77,6 +77,8 @@ struct ComposedPicture {
 
     // In a tile grid, kept by the first picture of a row: what is between this row and the next.
     RECT strip{};
+    // The row, joined along its seams as the composition found them, and as they were led since.
+    ParkedPicture foundRow, movedRow;
     KeptSeam stripSeam;
 };
 
