@@ -6,7 +6,6 @@
 #include "stitch/align/keypoints.h"
 #include "stitch/align/ransac.h"
 #include "stitch/align/transforms.h"
-#include "stitch/exposure/likeness.h"
 #include "stitch/session/rows.h"
 
 #include <algorithm>

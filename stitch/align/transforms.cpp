@@ -66,6 +66,17 @@ POINT ProjectThroughRotation(const Matrix3d& rotation, double focal, const POINT
                    -focal * ray.y / ray.z + targetCentre.y + 0.5);
 }
 
+POINT PlaceInPicture(const StitchSession& session, const GridPair& pair, int level, POINT inNeighbour) {
+    const Matrix3d& m = pair.Link().transform;
+    const double scale = 1 << (level - session.finestLevel); // a planar transform is in its pixels
+    const auto [x, y] = inNeighbour;
+    if (session.IsPlanar())
+        return {static_cast<int>(std::floor(m.m00 * x + m.m01 * y + m.m02 / scale + 0.5)),
+                static_cast<int>(std::floor(m.m10 * x + m.m11 * y + m.m12 / scale + 0.5))};
+    return ProjectThroughRotation(m, session.camera.focalLength / (1 << level), inNeighbour,
+                                  PictureCentre(*pair.picture, level), PictureCentre(*pair.neighbour, level));
+}
+
 std::array<double, 4> MainDirection(SymmetricMatrix m) {
     // Squared again and again, it stretches along nothing else. Then its trace is that of its square.
     double rest = 1;

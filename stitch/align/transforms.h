@@ -18,6 +18,9 @@ POINT ProjectThroughRotation(const Matrix3d& rotation, double focal, const POINT
 // The middle of a picture's pixels at a level.
 PlanePoint PictureCentre(const ImageEntry& entry, int level);
 
+// Where a pixel of the neighbour lies in the picture, both at a level, by their transform.
+POINT PlaceInPicture(const StitchSession& session, const GridPair& pair, int level, POINT inNeighbour);
+
 // The direction in which a matrix without negative eigenvalues stretches most, of any length.
 using SymmetricMatrix = std::array<std::array<double, 4>, 4>;
 std::array<double, 4> MainDirection(SymmetricMatrix m);

@@ -120,15 +120,7 @@ private:
     // Its place in this picture follows from how the pictures lie.
     LinkPoint Made(const POINT& there) const {
         const int level = session_.finestLevel;
-        POINT here;
-        if (session_.IsPlanar()) {
-            const Vector3d mapped = link_.transform * Vector3d{double(there.x), double(there.y), 1};
-            here = {static_cast<LONG>(mapped.x), static_cast<LONG>(mapped.y)};
-        } else {
-            here = ProjectThroughRotation(link_.transform, session_.camera.focalLength / (1 << level), there,
-                                          PictureCentre(*pair_.picture, level),
-                                          PictureCentre(*pair_.neighbour, level));
-        }
+        const POINT here = PlaceInPicture(session_, pair_, level, there);
         const RECT& shared = link_.overlapHere;
         const int left = shared.left >> level, top = shared.top >> level;
         return {std::clamp<int>(here.x, left, std::max((shared.right >> level) - 1, left)),

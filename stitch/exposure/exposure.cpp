@@ -2,8 +2,8 @@
 // don't add up over a long row, and light that really changed goes on changing.
 #include "stitch/exposure/exposure.h"
 
+#include "stitch/align/transforms.h"
 #include "stitch/exposure/light.h"
-#include "stitch/exposure/likeness.h"
 #include "stitch/session/rows.h"
 
 #include <algorithm>

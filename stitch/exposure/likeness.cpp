@@ -87,17 +87,6 @@ double Likeness(const StitchSession& session, const GridPair& pair, const CImage
 
 } // namespace
 
-POINT PlaceInPicture(const StitchSession& session, const GridPair& pair, int level, POINT inNeighbour) {
-    const Matrix3d& m = pair.Link().transform;
-    const double scale = 1 << (level - session.finestLevel); // a planar transform is in its pixels
-    const auto [x, y] = inNeighbour;
-    if (session.IsPlanar())
-        return {static_cast<int>(std::floor(m.m00 * x + m.m01 * y + m.m02 / scale + 0.5)),
-                static_cast<int>(std::floor(m.m10 * x + m.m11 * y + m.m12 / scale + 0.5))};
-    return ProjectThroughRotation(m, session.camera.focalLength / (1 << level), inNeighbour,
-                                  PictureCentre(*pair.picture, level), PictureCentre(*pair.neighbour, level));
-}
-
 void JudgeLinks(StitchSession& session) {
     // Large enough to show something, and so small that near things hardly shift. A narrow overlap shows
     // enough only in larger pictures.

@@ -6,6 +6,3 @@
 
 // Fills in `fits` of every link, from its transform.
 void JudgeLinks(StitchSession& session);
-
-// Where a pixel of the neighbour lies in the picture, both at a level, by their transform.
-POINT PlaceInPicture(const StitchSession& session, const GridPair& pair, int level, POINT inNeighbour);
