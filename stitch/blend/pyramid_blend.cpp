@@ -21,26 +21,15 @@ int Mirrored(int index, int count) {
     return index;
 }
 
-VECTOR_CODE void SumFive(const int16_t* a, const int16_t* b, const int16_t* c, const int16_t* d,
-                         const int16_t* e, int width, int32_t* sums) {
+template <typename T>
+VECTOR_CODE void SumFive(const T* a, const T* b, const T* c, const T* d, const T* e, int width,
+                         int32_t* sums) {
     for (int x = 0; x < width; x++)
         sums[x] = 8 * c[x] + 5 * (b[x] + d[x]) + a[x] + e[x];
 }
 
-VECTOR_CODE void SumFive(const int32_t* a, const int32_t* b, const int32_t* c, const int32_t* d,
-                         const int32_t* e, int width, int32_t* sums) {
-    for (int x = 0; x < width; x++)
-        sums[x] = 8 * c[x] + 5 * (b[x] + d[x]) + a[x] + e[x];
-}
-
-VECTOR_CODE void SumFour(const int16_t* a, const int16_t* b, const int16_t* c, const int16_t* d, int width,
-                         int32_t* sums) {
-    for (int x = 0; x < width; x++)
-        sums[x] = 8 * (b[x] + c[x]) + 2 * (a[x] + d[x]);
-}
-
-VECTOR_CODE void SumFour(const int32_t* a, const int32_t* b, const int32_t* c, const int32_t* d, int width,
-                         int32_t* sums) {
+template <typename T>
+VECTOR_CODE void SumFour(const T* a, const T* b, const T* c, const T* d, int width, int32_t* sums) {
     for (int x = 0; x < width; x++)
         sums[x] = 8 * (b[x] + c[x]) + 2 * (a[x] + d[x]);
 }
@@ -114,12 +103,17 @@ void Expand(const Plane<T>& coarse, int sign, Plane<T>& fine) {
     }
 }
 
-// Each level keeps what the next coarser one can't show; the coarsest keeps its picture.
-std::array<Plane<int16_t>, kBlendLevels> LaplacianPyramid(Plane<int16_t> picture) {
-    std::array<Plane<int16_t>, kBlendLevels> levels;
-    levels[0] = std::move(picture);
+template <typename T>
+std::array<Plane<T>, kBlendLevels> MakePyramid(Plane<T> picture) {
+    std::array<Plane<T>, kBlendLevels> levels{std::move(picture)};
     for (int l = 1; l < kBlendLevels; l++)
         levels[l] = Reduce(levels[l - 1]);
+    return levels;
+}
+
+// Each level keeps what the next coarser one can't show; the coarsest keeps its picture.
+std::array<Plane<int16_t>, kBlendLevels> MakeDetailPyramid(Plane<int16_t> picture) {
+    auto levels = MakePyramid(std::move(picture));
     for (int l = 0; l + 1 < kBlendLevels; l++)
         Expand(levels[l + 1], -1, levels[l]);
     return levels;
@@ -139,16 +133,12 @@ VECTOR_CODE void ToBytes(const int32_t* mixed, size_t count, uint8_t* bytes) {
 } // namespace
 
 WeightPyramid MakeWeightPyramid(Plane<int32_t> weights) {
-    WeightPyramid levels;
-    levels[0] = std::move(weights);
-    for (int l = 1; l < kBlendLevels; l++)
-        levels[l] = Reduce(levels[l - 1]);
-    return levels;
+    return MakePyramid(std::move(weights));
 }
 
 Plane<uint8_t> BlendPyramids(Plane<int16_t> first, Plane<int16_t> second, const WeightPyramid& weights) {
-    const auto a = LaplacianPyramid(std::move(first));
-    const auto b = LaplacianPyramid(std::move(second));
+    const auto a = MakeDetailPyramid(std::move(first));
+    const auto b = MakeDetailPyramid(std::move(second));
     std::array<Plane<int32_t>, kBlendLevels> mixed;
     for (int l = 0; l < kBlendLevels; l++) {
         mixed[l] = Plane<int32_t>(a[l].width, a[l].height);

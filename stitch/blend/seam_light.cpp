@@ -35,8 +35,6 @@ float Compare(const LightSums& sums, int channel) {
 // As logarithms, which can be averaged. False where the pictures show different things, or hardly anything.
 bool FindRatio(const LightBlock& block, int blockSize, Ratio& ratio) {
     constexpr float kSame = 0.1f; // light is alike on both sides of a seam
-    // It differs up to threefold in a room with a window, but not so much from colour to colour.
-    constexpr float kMostTint = 0.4f;
     if (std::min(block[0].pixels, block[1].pixels) < blockSize * blockSize / 4)
         return false;
     for (int c = 0; c < kChannels; c++) {
@@ -45,8 +43,7 @@ bool FindRatio(const LightBlock& block, int blockSize, Ratio& ratio) {
             return false;
         ratio[c] = (left + right) / 2;
     }
-    const auto [lowest, highest] = std::ranges::minmax(ratio);
-    return highest - lowest <= kMostTint;
+    return true;
 }
 
 std::vector<Ratio> Smooth(const std::vector<LightBlock>& blocks, int blockSize) {

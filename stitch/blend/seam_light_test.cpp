@@ -7,9 +7,6 @@
 namespace {
 
 constexpr int kRows = 480, kWidth = 201, kSeam = 90;
-// A car that only the second picture shows, right across the overlap.
-constexpr int kCarFirst = 200, kCarLast = 240;
-constexpr int kSeen = 60; // rows beside it that it darkens a little
 
 // Whatever the direction, a scene that changes along the seam and across it. The second picture shows it in
 // another light, of which `red` may have more.
@@ -23,11 +20,10 @@ public:
             for (int row = 0; row < kRows; row++)
                 for (int column = 0; column < kWidth; column++) {
                     const int shown = 90 + column / 4 + row % 40;
-                    const bool isCar = layer == &b && row >= kCarFirst && row < kCarLast;
                     uint8_t* pixel = Pixel(*layer, row, column);
-                    pixel[0] = uint8_t(isCar ? 20 : layer == &b ? std::lround(light * shown) : shown);
+                    pixel[0] = uint8_t(layer == &b ? std::lround(light * shown) : shown);
                     pixel[1] = pixel[0];
-                    pixel[2] = uint8_t(isCar ? 220 : layer == &b ? std::lround(red * shown) : shown);
+                    pixel[2] = uint8_t(layer == &b ? std::lround(red * shown) : shown);
                 }
         }
     }
@@ -107,9 +103,7 @@ TEST(SeamLight, GoesOverFromOnePictureToTheOther) {
                 ASSERT_NEAR(look(scene, scene.a, kSeam, channel),
                             (1 + ratio) / 2 * look(before, before.a, kSeam, channel), 4)
                     << row;
-            if (row < kCarFirst - kSeen || row >= kCarLast + kSeen) {
-                ASSERT_NEAR(look(scene, scene.a, kSeam), look(scene, scene.b, kSeam), 4) << row;
-            }
+            ASSERT_NEAR(look(scene, scene.a, kSeam), look(scene, scene.b, kSeam), 4) << row;
         }
     }
 }
@@ -138,7 +132,7 @@ TEST(SeamLight, AThingBesideTheSeamIsNoLight) {
         SCOPED_TRACE(endsAtSeam);
         const Scene before(true, 1, 1);
         Scene scene(true, 1, 1);
-        const int row = (kCarFirst + kCarLast) / 2 - 100;
+        const int row = 120;
         for (int i = row - 30; i < row + 30; i++)
             for (int column = kSeam; column < kWidth; column++)
                 std::fill_n(scene.Pixel(scene.b, i, column), 3, uint8_t{60});

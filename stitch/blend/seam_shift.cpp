@@ -26,13 +26,6 @@ int RowOf(int place) {
     return place / kSide - kFarthestShift;
 }
 
-const PerPlace kDistances = [] {
-    PerPlace distances;
-    for (int place = 0; place < kPlaces; place++)
-        distances[place] = std::hypot(float(ColumnOf(place)), float(RowOf(place)));
-    return distances;
-}();
-
 // Each picture moves by half of a shift: the first one against it, the second one with it.
 constexpr int kFarthestHalf = kFarthestShift / 2, kHalves = 2 * kFarthestHalf + 1;
 template <class T>
@@ -50,55 +43,61 @@ constexpr int kBreaks = 4;
 constexpr int kMargin = kWindow / 2 + kFarthestHalf;
 constexpr int kBreaksMargin = kBreaks + kFarthestHalf;
 
-// What stands out from its surroundings, strong edges no more than fine print, in cells that both pictures
-// show.
-class Detail {
+// Sums over any part of a plane.
+class Sums {
 public:
-    Detail(const Plane<uint8_t>& picture, const Plane<uint8_t>& shared);
-
-    const int16_t* Cells(int x, int y) const { return cells_.Row(y) + x; }
-    int Stride() const { return cells_.width; }
-    // The squares of some cells, summed up.
-    int Energy(int x, int y, int width, int height) const {
-        const uint32_t *top = energy_.Row(y) + x, *bottom = energy_.Row(y + height) + x;
+    template <class Value>
+    Sums(int width, int height, Value valueAt) : cells_(width + 1, height + 1) {
+        for (int y = 0; y < height; y++) {
+            uint32_t sum = 0;
+            for (int x = 0; x < width; x++)
+                cells_.Row(y + 1)[x + 1] = cells_.Row(y)[x + 1] + (sum += valueAt(x, y));
+        }
+    }
+    int Of(int x, int y, int width, int height) const {
+        const uint32_t *top = cells_.Row(y) + x, *bottom = cells_.Row(y + height) + x;
         return static_cast<int>(bottom[width] - bottom[0] - top[width] + top[0]);
     }
 
 private:
-    Plane<int16_t> cells_;
-    Plane<uint32_t> energy_; // of all cells above and to the left
+    Plane<uint32_t> cells_; // of all that lies above and to the left
 };
 
-Detail::Detail(const Plane<uint8_t>& picture, const Plane<uint8_t>& shared)
-    : cells_(picture.width, picture.height), energy_(picture.width + 1, picture.height + 1) {
+// What stands out from its surroundings, strong edges no more than fine print, in cells that both pictures
+// show.
+Plane<int16_t> FindDetail(const Plane<uint8_t>& picture, const Plane<uint8_t>& shared) {
     constexpr int kSurroundings = 8, kStrongest = 16;
     const int width = picture.width, height = picture.height;
-    Plane<uint32_t> sums(width + 1, height + 1);
+    const Sums sums(width, height, [&](int x, int y) { return picture.Row(y)[x]; });
+    Plane<int16_t> detail(width, height);
     for (int y = 0; y < height; y++) {
-        uint32_t sum = 0;
-        for (int x = 0; x < width; x++)
-            sums.Row(y + 1)[x + 1] = sums.Row(y)[x + 1] + (sum += picture.Row(y)[x]);
-    }
-    for (int y = 0; y < height; y++) {
-        const int top = std::max(y - kSurroundings, 0), bottom = std::min(y + kSurroundings + 1, height);
-        const uint32_t *above = sums.Row(top), *below = sums.Row(bottom);
+        const int top = std::max(y - kSurroundings, 0), rows = std::min(y + kSurroundings + 1, height) - top;
         const uint8_t *before = picture.Row(std::max(y - 1, 0)), *here = picture.Row(y),
                       *after = picture.Row(std::min(y + 1, height - 1));
         const auto column = [&](int x) { return before[x] + 2 * here[x] + after[x]; };
-        uint32_t sum = 0;
         for (int x = 0; x < width; x++) {
-            const int left = std::max(x - kSurroundings, 0), right = std::min(x + kSurroundings + 1, width);
-            const int mean = static_cast<int>((below[right] - below[left] - above[right] + above[left]) /
-                                              ((right - left) * (bottom - top)));
+            const int left = std::max(x - kSurroundings, 0),
+                      columns = std::min(x + kSurroundings + 1, width) - left;
+            const int mean = sums.Of(left, top, columns, rows) / (columns * rows);
             // Softened, so that a fine line is alike wherever it lies between the cells.
             const int soft =
                 (column(std::max(x - 1, 0)) + 2 * column(x) + column(std::min(x + 1, width - 1)) + 8) / 16;
-            const int detail = shared.Row(y)[x] * std::clamp(soft - mean, -kStrongest, kStrongest);
-            cells_.Row(y)[x] = static_cast<int16_t>(detail);
-            energy_.Row(y + 1)[x + 1] = energy_.Row(y)[x + 1] + (sum += detail * detail);
+            detail.Row(y)[x] =
+                static_cast<int16_t>(shared.Row(y)[x] * std::clamp(soft - mean, -kStrongest, kStrongest));
         }
     }
+    return detail;
 }
+
+struct Detail {
+    const Plane<int16_t> cells;
+    const Sums energy; // squares
+
+    explicit Detail(Plane<int16_t> found)
+        : cells(std::move(found)), energy(cells.width, cells.height, [this](int x, int y) {
+              return cells.Row(y)[x] * cells.Row(y)[x];
+          }) {}
+};
 
 // A row of shifts: what both pictures show in a strip, multiplied cell by cell and summed up over all its
 // columns and over those at the seam.
@@ -131,14 +130,14 @@ struct Strip {
         for (int row = -kFarthestHalf; row <= kFarthestHalf; row++)
             for (int column = -kFarthestHalf; column <= kFarthestHalf; column++) {
                 const int half = HalfOf(column, row);
-                energyA[half] = a.Energy(left + column, y + row, kWindow, kRowsPerWindow);
-                energyB[half] = b.Energy(left + column, y + row, kWindow, kRowsPerWindow);
-                breaksA[half] = a.Energy(breaks + column, y + row, kBreaks, kRowsPerWindow);
-                breaksB[half] = b.Energy(breaks + column, y + row, kBreaks, kRowsPerWindow);
+                energyA[half] = a.energy.Of(left + column, y + row, kWindow, kRowsPerWindow);
+                energyB[half] = b.energy.Of(left + column, y + row, kWindow, kRowsPerWindow);
+                breaksA[half] = a.energy.Of(breaks + column, y + row, kBreaks, kRowsPerWindow);
+                breaksB[half] = b.energy.Of(breaks + column, y + row, kBreaks, kRowsPerWindow);
             }
         for (int place = 0; place < kPlaces; place += kSide) {
             const int row = RowOf(place), up = -(row >> 1), down = row + up;
-            Multiply(a.Cells(left, y + up), b.Cells(left, y + down), a.Stride(), breaks - left,
+            Multiply(a.cells.Row(y + up) + left, b.cells.Row(y + down) + left, a.cells.width, breaks - left,
                      &products[place], &differences[place]);
             for (int i = place; i < place + kSide; i++) {
                 const int toLeft = -(ColumnOf(i) >> 1), toRight = ColumnOf(i) + toLeft;
@@ -155,18 +154,19 @@ float ContrastOfLines(const Detail& picture, int seam, int y) {
     constexpr int kFarthest = 128;
     constexpr float kTexture = 0.15f;
     float most = 0;
-    const int end = std::min(seam + kFarthest, picture.Stride());
+    const int end = std::min(seam + kFarthest, picture.cells.width);
     for (int x = std::max(seam - kFarthest, 0); x + kWindow <= end; x += kWindow / 2) {
         std::array<int, kWindow> columns{};
-        const int16_t* cells = picture.Cells(x, y - kWindow / 2);
-        for (int row = 0; row < kWindow; row++, cells += picture.Stride())
+        const int16_t* cells = picture.cells.Row(y - kWindow / 2) + x;
+        for (int row = 0; row < kWindow; row++, cells += picture.cells.width)
             std::transform(columns.begin(), columns.end(), cells, columns.begin(), std::plus());
         float energy = 0;
         for (const int sum : columns)
             energy += static_cast<float>(sum) * static_cast<float>(sum);
         // Even texture has some of it.
-        energy = std::max(
-            energy / kWindow - kTexture * float(picture.Energy(x, y - kWindow / 2, kWindow, kWindow)), 0.0f);
+        energy = std::max(energy / kWindow -
+                              kTexture * float(picture.energy.Of(x, y - kWindow / 2, kWindow, kWindow)),
+                          0.0f);
         const float share = 1 - static_cast<float>(std::abs(x + kWindow / 2 - seam)) / kFarthest;
         most = std::max(most, share * std::sqrt(energy) / kWindow);
     }
@@ -215,8 +215,10 @@ void Window::Compare(const Strip* strips) {
     // nothing to mend. Shifts along a line fit equally well: the smallest will do.
     constexpr float kHarm = 2, kAgainst = 1, kFar = 0.001f;
     for (int place = 0; place < kPlaces; place++) {
+        const int column = ColumnOf(place), row = RowOf(place);
         const float mended = broken[kUnmoved] - broken[place];
-        costs[place] = broken[place] + kHarm * std::max(-mended, 0.0f) + kFar * kDistances[place];
+        costs[place] = broken[place] + kHarm * std::max(-mended, 0.0f) +
+                       kFar * static_cast<float>(std::abs(column) + std::abs(row));
         if (likeness[place] < kAlike)
             costs[place] += std::max(mended, 0.0f) + kAgainst;
     }
@@ -318,7 +320,7 @@ Plane<uint8_t> Widen(const Plane<uint8_t>& plane, int beside, float stretch) {
 
 struct Followed {
     std::vector<SeamShift> shifts;
-    float seen = 0, alike = 0; // what there is to see, and what of it is alike: levels, on average
+    float seen = 0, alike = 0; // what there is to see, and what of it is alike
 };
 
 // Once things are as large in one picture as in the other, half of it done by each.
@@ -327,7 +329,7 @@ Followed Follow(const GreyPair& pictures, const std::vector<int>& seam, float st
     // In a narrow overlap the search needs room too.
     const int beside = std::max(kMargin - pictures.a.width / 2, 0), width = pictures.a.width + 2 * beside;
     const auto detail = [&](const Plane<uint8_t>& picture, float half) {
-        return Detail(Widen(picture, beside, half), Widen(pictures.shared, beside, half));
+        return Detail(FindDetail(Widen(picture, beside, half), Widen(pictures.shared, beside, half)));
     };
     const Detail a = detail(pictures.a, -stretch / 2), b = detail(pictures.b, stretch / 2);
     constexpr int kFirstRow = kFarthestHalf + kRowsPerWindow / 2;
@@ -348,10 +350,9 @@ Followed Follow(const GreyPair& pictures, const std::vector<int>& seam, float st
     Followed followed{Smooth(windows, places)};
     for (size_t i = 0; i < windows.size(); i++) {
         followed.shifts[i].row += stretch * ((float(i) + 0.5f) * kRowsPerWindow - float(height / 2));
-        const float seen = windows[i].contrast / float(windows.size()),
-                    alike = windows[i].likeness[places[i]];
-        followed.seen += seen;
-        followed.alike += alike < kAlike ? 0 : alike * seen;
+        followed.seen += windows[i].contrast;
+        if (const float alike = windows[i].likeness[places[i]]; alike > kAlike)
+            followed.alike += alike * windows[i].contrast;
     }
     return followed;
 }
@@ -364,10 +365,10 @@ std::vector<SeamShift> FollowShifts(const GreyPair& pictures, const std::vector<
     Followed best = Follow(pictures, seam, 0);
     // Who turns about a point beside the camera goes nearer from picture to picture, or farther away: what is
     // right before it grows or shrinks. Then some of it fits, but not all.
-    constexpr float kGrows = 0.06f, kSome = 0.2f, kMost = 0.6f, kMore = 0.3f;
+    constexpr float kGrows = 0.06f, kSome = 0.2f, kMost = 0.6f;
     if (const float fits = best.alike / best.seen; fits > kSome && fits < kMost)
         for (const float stretch : {-kGrows, kGrows})
-            if (Followed other = Follow(pictures, seam, stretch); other.alike > best.alike + kMore)
+            if (Followed other = Follow(pictures, seam, stretch); other.alike > best.alike)
                 best = std::move(other);
     return best.shifts;
 }

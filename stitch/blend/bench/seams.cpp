@@ -81,29 +81,19 @@ const struct Scene {
 void LineUpScene(benchmark::State& state, const Scene& scene) {
     static DrawnSeam::Look look;
     look = scene.look;
-    const DrawnSeam before(
-        [](double row, double column, bool isSecond, uint8_t* pixel) {
-            look(row, column, isSecond, pixel);
-            AddGrain(row, column, isSecond, pixel);
-        },
-        true);
-    double breaks = 0, strays = 0;
+    const DrawnSeam::Look withGrain = [](double row, double column, bool isSecond, uint8_t* pixel) {
+        look(row, column, isSecond, pixel);
+        AddGrain(row, column, isSecond, pixel);
+    };
     for (auto _ : state) {
         state.PauseTiming();
-        DrawnSeam seam(
-            [](double row, double column, bool isSecond, uint8_t* pixel) {
-                look(row, column, isSecond, pixel);
-                AddGrain(row, column, isSecond, pixel);
-            },
-            true);
+        DrawnSeam seam(withGrain, true);
+        state.counters["was"] = seam.Breaks();
         state.ResumeTiming();
         seam.LineUp();
-        breaks = seam.Breaks();
-        strays = seam.Strays();
+        state.counters["breaks"] = seam.Breaks();
+        state.counters["strays"] = seam.Strays();
     }
-    state.counters["was"] = before.Breaks();
-    state.counters["breaks"] = breaks;
-    state.counters["strays"] = strays;
 }
 
 const bool registered = [] {
