@@ -14,7 +14,8 @@ bool AreCopies(StitchSession& session, ImageEntry& first, ImageEntry& second) {
            std::memcmp(a->Pixels(), b->Pixels(), a->PixelBytes()) == 0;
 }
 
-// A picture that is there twice has no place of its own in a grid.
+} // namespace
+
 void LeaveOutCopies(StitchSession& session) {
     ImageGrid& grid = session.grid;
     for (int i = grid.count - 1; i > 0 && grid.count > 2; i--)
@@ -22,8 +23,6 @@ void LeaveOutCopies(StitchSession& session) {
                         [&](ImageEntry& entry) { return AreCopies(session, entry, grid.entries[i]); }))
             grid.Drop(i);
 }
-
-} // namespace
 
 int32_t MosAutoStyleStitch(StitchSession* stitch, COLORREF background, const ImageSize* sizes,
                            int32_t* columns, int32_t* rows, char16_t* paths, int32_t* layout, void** result,
@@ -39,7 +38,7 @@ int32_t MosAutoStyleStitch(StitchSession* stitch, COLORREF background, const Ima
         stitch->LoadList(count, paths, sizes);
         stitch->files.MakeFolder();
         LeaveOutCopies(*stitch);
-        ChooseAutoStyleLayout(*stitch, count, count);
+        ChooseAutoStyleLayout(*stitch);
         if (layout)
             *layout = stitch->grid.mode;
         StitchGrid(*stitch);

@@ -98,6 +98,8 @@ int32_t MosAutoStitch(StitchSession* stitch, COLORREF background, int32_t* colum
         grid.count = *columns * *rows;
 
         try {
+            if (grid.mode != kLayoutTiles)
+                LeaveOutCopies(*stitch);
             StitchGrid(*stitch);
         } catch (...) {
             grid.TakeDroppedBack();

@@ -23,3 +23,6 @@ void GiveOrder(StitchSession& session, int32_t& columns, int32_t& rows, char16_t
 // The two halves of a stitch of the pictures as they lie in the grid. After a cancel or a failure the run of
 // progress has ended.
 void StitchGrid(StitchSession& session);
+
+// A picture that is there twice has no place of its own.
+void LeaveOutCopies(StitchSession& session);

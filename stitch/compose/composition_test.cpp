@@ -249,6 +249,13 @@ TEST(Composition, ALineTakesItsDirectionFromItsLayout) {
     EXPECT_TRUE(contradictory.Pixels() == straight);
 }
 
+TEST(Composition, ALineShowsAPictureThatWasGivenTwiceOnce) {
+    const std::vector<Photograph> row = {{"a", 0, 0}, {"b", 24, 0}, {"c", 48, 0}, {"a", 0, 0}};
+    const StitchedWorld stitched(row, kLayoutRow, 0, 4, 1);
+    ASSERT_EQ(stitched.code, 0);
+    EXPECT_EQ(stitched.seamCount, 2);
+}
+
 TEST(Composition, RefusesWhatLiesOutside) {
     StitchedWorld stitched({{"a", 0, 0}, {"b", 31, 0}}, kLayoutRow, 0, 2, 1);
     void* result = nullptr;

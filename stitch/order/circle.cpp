@@ -14,7 +14,6 @@ constexpr double kUsualStep = 0.5; // where nothing is known
 // Two pictures that are shifted by less share enough for keypoints to find it.
 constexpr double kCertainShift = 0.6;
 constexpr double kTolerance = 0.25;
-constexpr double kMostSurplus = 0.5; // of the circle
 // A picture is superfluous that lies so near to another, when the way past it is not too long. Of the usual
 // step.
 constexpr double kShortStep = 0.33, kLongStep = 1.25;
@@ -24,11 +23,8 @@ constexpr double kShortStep = 0.33, kLongStep = 1.25;
 Circle::Circle(OverlapWitness& witness, std::vector<int> row) : witness_(witness), row_(std::move(row)) {
     const int count = int(row_.size());
     places_.assign(count, 0);
-    for (int i = 1; i < count; ++i) {
-        const std::optional<double> step = witness.ShiftTo(row_[i - 1], row_[i]);
-        places_[i] = places_[i - 1] + step.value_or(kUsualStep);
-        joined_ += step.has_value();
-    }
+    for (int i = 1; i < count; ++i)
+        places_[i] = places_[i - 1] + witness.ShiftTo(row_[i - 1], row_[i]).value_or(kUsualStep);
     // The first picture may be the one without anything to recognise.
     for (int start = 0; start < std::min(count, 2); ++start)
         for (int end = start + 1; end < count; ++end) {
@@ -67,7 +63,7 @@ bool Circle::IsInOrder() const {
     for (size_t i = 1; i < places_.size(); ++i)
         if (places_[i] < places_[i - 1] - kRedundantShift)
             return false;
-    return !IsClosed() || places_.back() - places_.front() <= (1 + kMostSurplus) * length_ + kTolerance;
+    return true;
 }
 
 int Circle::Surplus() const {
@@ -110,52 +106,23 @@ int Circle::PutSurplusLast() {
 
 Arrangement OrderLine(StitchSession& session, ProgressBand band) {
     const int layout = session.grid.mode, count = session.grid.count;
-    const ProgressBand looking{band.start, band.At(1, 2)}, searching{looking.end, band.end};
+    const ProgressBand looking{band.start, band.At(1, 2)};
     OverlapWitness witness(session, ChooseKeypointLevel(session));
     witness.Look(looking);
-    std::vector<int> row(count);
-    std::iota(row.begin(), row.end(), 0);
-    std::optional<Circle> present;
-    bool isRight = true;
-    if (layout == kLayoutRing) {
-        present.emplace(witness, row);
-        isRight = present->IsInOrder() && present->Joined() == count - 1;
-    }
-    for (int i = 1; i < count && layout != kLayoutRing; ++i)
-        isRight = isRight && witness.AreNeighbours(i - 1, i, layout == kLayoutRow);
-    const Arrangement unchanged{.slots = {},
-                                .columns = layout == kLayoutColumn ? 1 : count,
-                                .rows = layout == kLayoutColumn ? count : 1};
-    if (isRight) {
-        ReportProgress(band.end);
-        return unchanged;
-    }
-    Arrangement found = ImageOrderer(session).Run(layout, count, count, searching);
-    if (!found.Found()) {
-        witness.FindPlaces(band.end);
-        found = witness.LineUp(layout == kLayoutColumn ? 1 : count);
-    }
-    if (!present && !witness.Confirms(found)) {
-        const auto areNeighbours = [&](int a, int b, bool toRight) {
-            return witness.AreNeighbours(a, b, toRight);
-        };
-        Arrangement confirmed =
-            ImageOrderer(session, areNeighbours).Run(layout, count, count, {band.end, band.end});
-        return witness.Confirms(confirmed) ? confirmed : found;
-    }
-    if (!found.Found() || !present)
-        return found;
-
-    std::ranges::transform(found.slots, row.begin(), &OrderSlot::picture);
-    Circle circle(witness, row);
-    // Bare walls make a wrong order cheap.
-    if (present->IsInOrder() && present->Joined() >= circle.Joined())
-        return unchanged;
-    if (circle.IsClosed() && !circle.IsInOrder())
-        circle.Sort();
+    const int columns = layout == kLayoutColumn ? 1 : count;
+    Arrangement present{.slots = {}, .columns = columns, .rows = count / columns};
     for (int i = 0; i < count; ++i)
-        found.slots[i].picture = circle.Pictures()[i];
-    return found;
+        present.slots.push_back({.picture = i});
+    if (witness.Judge(present).holdsTogether) {
+        ReportProgress(band.end);
+        return present;
+    }
+    witness.FindPlaces(looking.end);
+    Arrangement lined = witness.LineUp(columns);
+    // The cheapest may go round twice, or make a step where there is only a bare wall.
+    Arrangement cheapest = ImageOrderer(session).Run(layout, count, count, {looking.end, band.end});
+    const bool isCheapestSurer = witness.Judge(cheapest).doubt < witness.Judge(lined).doubt;
+    return lined.Found() && !isCheapestSurer ? lined : cheapest;
 }
 
 void LeaveOutSurplus(StitchSession& session, ProgressBand band) {

@@ -16,11 +16,8 @@ public:
     // For a row whose last picture is known to have the first one on its right.
     void Close();
 
-    // Whether each picture lies to the right of the one before, and all of them lead round at most once and a
-    // half.
+    // Whether each picture lies to the right of the one before.
     bool IsInOrder() const;
-    // How many of them keypoints join to the one before.
-    int Joined() const { return joined_; }
 
     const std::vector<int>& Pictures() const { return row_; }
     // How many at the end lie on the first one or beyond it.
@@ -36,8 +33,7 @@ private:
     OverlapWitness& witness_;
     std::vector<int> row_;
     std::vector<double> places_; // along the row, in widths of a picture
-    int joined_ = 0;
-    double length_ = 0; // once round
+    double length_ = 0;          // once round
 };
 
 // The order of a row, a column or a full circle. One that is right already stays.

@@ -5,4 +5,4 @@
 
 // Puts the pictures in their places and sets layout, columns, rows and projection. On entry they are a row.
 // When no arrangement fits, that is kStitchNoArrangement.
-void ChooseAutoStyleLayout(StitchSession& session, int maximumColumns, int maximumRows);
+void ChooseAutoStyleLayout(StitchSession& session);

@@ -34,7 +34,7 @@ TEST(LayoutChooser, BelievesTheKeypoints) {
         const StitchCallbacks callbacks = world.Callbacks();
         StitchSession* stitch = MosCreateStitch(kLayoutRow, 0, kModelOptionRotation, &callbacks);
         ASSERT_EQ(MosLoadImages(stitch, world.Count(), world.Paths(), world.Sizes()), 0);
-        const auto choose = [&] { ChooseAutoStyleLayout(*stitch, world.Count(), world.Count()); };
+        const auto choose = [&] { ChooseAutoStyleLayout(*stitch); };
         if (c.order.empty()) {
             EXPECT_THROW(choose(), CodedError);
         } else {

@@ -10,7 +10,6 @@
 namespace {
 
 constexpr int kKeptCandidates = 4;
-constexpr double kRefutedCost = 2 * kNoArrangement;
 
 // A small picture, ready to be laid over others.
 struct Sample {
@@ -141,21 +140,6 @@ void ImageOrderer::EvaluateAll(int layout, ProgressBand band) {
             lower_[from].all[place] = search(from, to, below);
     });
     ReportProgress(band.end);
-    AskWitness(layout, band.end);
-}
-
-void ImageOrderer::AskWitness(int layout, int percent) {
-    const auto weigh = [&](int from, CandidateList& list, bool toRight) {
-        for (Candidate& to : list.all)
-            to.cost = witness_(from, to.picture, toRight) ? std::min(to.cost, LinkThreshold(kLayoutRow) - 1)
-                                                          : kRefutedCost;
-    };
-    for (int from = 0; witness_ && from < session_.grid.count; ++from) {
-        weigh(from, right_[from], layout != kLayoutColumn);
-        if (layout == kLayoutTiles)
-            weigh(from, lower_[from], false);
-        ReportProgress(percent);
-    }
 }
 
 void ImageOrderer::TrimLists(int layout, bool reused) {

@@ -3,7 +3,6 @@
 
 #include "stitch/session/session.h"
 
-#include <functional>
 #include <vector>
 
 constexpr double kNoArrangement = 2050; // the mean cost when nothing fits
@@ -37,12 +36,7 @@ struct Arrangement {
 // row and as a column after it.
 class ImageOrderer {
 public:
-    // Whether the second picture is known to lie to the right of the first one, or below it.
-    using Witness = std::function<bool(int first, int second, bool toRight)>;
-
-    // With a witness, the links that it vouches for are acceptable whatever they cost, and no others.
-    explicit ImageOrderer(StitchSession& session, Witness witness = nullptr)
-        : session_(session), witness_(std::move(witness)) {}
+    explicit ImageOrderer(StitchSession& session) : session_(session) {}
 
     // Finding nothing is no error.
     Arrangement Run(int layout, int maximumColumns, int maximumRows, ProgressBand band);
@@ -64,13 +58,11 @@ private:
     struct GridSearch;
 
     void EvaluateAll(int layout, ProgressBand band);
-    void AskWitness(int layout, int percent);
     void TrimLists(int layout, bool reused);
     Arrangement SearchLine(int layout, ProgressBand band);
     Arrangement SearchGrid(int maximumColumns, int maximumRows, ProgressBand band);
 
     StitchSession& session_;
-    Witness witness_;
     std::vector<CandidateList> right_, lower_;
     int end_ = -1; // the one picture without an acceptable right neighbour
     bool haveTiles_ = false;

@@ -14,8 +14,6 @@ namespace {
 
 constexpr int kKeypointSide = 512; // pixels
 constexpr int kPicturesAtOnce = 32;
-// A neighbour lies at least so far along its line, for each step that it strays from it.
-constexpr double kLeastAlongPerStray = 0.7;
 // Dust and date stamps stay in their place in all pictures. The same view again shares at least every so
 // many-th keypoint.
 constexpr size_t kSameViewShare = 10;
@@ -82,54 +80,26 @@ const std::vector<Lookalike>& OverlapWitness::LookalikesOf(int first, int second
     return lookalikes_[{first, second}] = std::move(both.ofB);
 }
 
-bool OverlapWitness::ShowTheSame(int first, int second) {
+const OverlapWitness::Step& OverlapWitness::StepTo(int first, int second, Side side) {
+    const auto [known, isNew] = steps_.try_emplace({first, second, side});
+    Step& step = known->second;
+    if (!isNew)
+        return step;
     const SiftContext &a = *pictures_[first], &b = *pictures_[second];
-    const auto inSamePlace = std::ranges::count_if(LookalikesOf(first, second), [&](const Lookalike& match) {
-        return IsSamePlace(match.a->x - match.b->x, match.a->y - match.b->y, a.Width(), a.Height());
+    const std::vector<Lookalike>& found = LookalikesOf(first, second);
+    const auto isInSamePlace = [&](float dx, float dy) { return IsSamePlace(dx, dy, a.Width(), a.Height()); };
+    const auto inSamePlace = std::ranges::count_if(found, [&](const Lookalike& match) {
+        return isInSamePlace(match.a->x - match.b->x, match.a->y - match.b->y);
     });
-    return size_t(inSamePlace) * kSameViewShare > b.Keypoints().size();
-}
-
-bool OverlapWitness::AreNeighbours(int first, int second, bool toRight) {
-    const auto [answer, isNew] = answers_.try_emplace({first, second, toRight});
-    if (!isNew)
-        return answer->second;
-    const SiftContext &a = *pictures_[first], &b = *pictures_[second];
-    const auto isOnItsSide = [&](float dx, float dy) {
+    const bool isSameView = size_t(inSamePlace) * kSameViewShare > b.Keypoints().size();
+    const std::vector<KeypointPair> pairs = AgreeingPairs(a, b, found, [&](float dx, float dy) {
+        if (isInSamePlace(dx, dy))
+            return isSameView;
         const double x = double(dx) / a.Width(), y = double(dy) / a.Height();
-        const double along = toRight ? x : y, stray = std::abs(toRight ? y : x);
-        return !IsSamePlace(dx, dy, a.Width(), a.Height()) && stray < kFarthestStray &&
-               along >= kLeastAlongPerStray * stray;
-    };
-    return answer->second = !AgreeingPairs(a, b, LookalikesOf(first, second), isOnItsSide).empty() ||
-                            ShowTheSame(first, second);
-}
-
-std::optional<double> OverlapWitness::ShiftTo(int first, int second) {
-    const auto [answer, isNew] = shifts_.try_emplace({first, second});
-    if (!isNew)
-        return answer->second;
-    const SiftContext &a = *pictures_[first], &b = *pictures_[second];
-    const auto isBeside = [&](float dx, float dy) {
-        return !IsSamePlace(dx, dy, a.Width(), a.Height()) && std::abs(dy) < kFarthestStray * a.Height();
-    };
-    const std::vector<KeypointPair> pairs = AgreeingPairs(a, b, LookalikesOf(first, second), isBeside);
-    double sum = 0;
-    for (const KeypointPair& pair : pairs)
-        sum += pair.xA - pair.xB;
-    if (!pairs.empty())
-        answer->second = sum / double(pairs.size()) / a.Width();
-    else if (ShowTheSame(first, second))
-        answer->second = 0;
-    return answer->second;
-}
-
-OverlapWitness::Step OverlapWitness::StepTo(int first, int second) {
-    const SiftContext &a = *pictures_[first], &b = *pictures_[second];
-    const auto hasMoved = [&](float dx, float dy) { return !IsSamePlace(dx, dy, a.Width(), a.Height()); };
-    const PlaceTest mayLie = ShowTheSame(first, second) ? PlaceTest() : hasMoved;
-    const std::vector<KeypointPair> pairs = AgreeingPairs(a, b, LookalikesOf(first, second), mayLie);
-    Step step{pairs.size(), {}};
+        const double along = side == kBelow ? y : x, stray = std::abs(side == kBelow ? x : y);
+        return side == kAnywhere || (stray < kFarthestStray && (side == kBeside || along >= stray));
+    });
+    step.witnesses = pairs.size();
     for (const KeypointPair& pair : pairs) {
         step.shift.x += double(pair.xA - pair.xB) / a.Width() / double(pairs.size());
         step.shift.y += double(pair.yA - pair.yB) / a.Height() / double(pairs.size());
@@ -137,12 +107,20 @@ OverlapWitness::Step OverlapWitness::StepTo(int first, int second) {
     return step;
 }
 
+bool OverlapWitness::AreNeighbours(int first, int second, bool toRight) {
+    return StepTo(first, second, toRight ? kToRight : kBelow).witnesses > 0;
+}
+
+std::optional<double> OverlapWitness::ShiftTo(int first, int second) {
+    const Step& step = StepTo(first, second, kBeside);
+    return step.witnesses > 0 ? std::optional(step.shift.x) : std::nullopt;
+}
+
 // Two pictures that share little may only be known by what one of them finds in the other.
 OverlapWitness::Step OverlapWitness::StepBetween(int first, int second) {
-    const Step step = StepTo(first, second);
-    if (step.witnesses > 0)
+    if (const Step& step = StepTo(first, second, kAnywhere); step.witnesses > 0)
         return step;
-    const Step back = StepTo(second, first);
+    const Step& back = StepTo(second, first, kAnywhere);
     return {back.witnesses, {-back.shift.x, -back.shift.y}};
 }
 
@@ -179,47 +157,25 @@ Arrangement OverlapWitness::LineUp(int columns) {
     std::ranges::stable_sort(pictures, {}, [&](int picture) { return places_[picture].y; });
     for (auto line = pictures.begin(); line != pictures.end(); line += columns)
         std::ranges::stable_sort(line, line + columns, {}, [&](int picture) { return places_[picture].x; });
-    const int width = session_.largestWidth >> session_.coarsestLevel;
     for (const int picture : pictures)
         found.slots.push_back({.picture = picture});
-    if (columns == count && count > 1) // a circle may close there
-        found.slots.back().rightDx = int(ShiftTo(pictures.back(), pictures.front()).value_or(0) * width);
     if (found.Found())
-        found.meanCost = Doubt(found) * kNoArrangement;
+        found.meanCost = Judge(found).doubt * kNoArrangement;
     return found;
 }
 
-double OverlapWitness::Doubt(const Arrangement& arrangement) {
-    const std::vector<OrderSlot>& slots = arrangement.slots;
-    const int count = int(slots.size()), columns = arrangement.columns;
-    int links = 0, confirmed = 0;
-    const auto ask = [&](int place, int next, bool toRight) {
-        ++links;
-        confirmed += AreNeighbours(slots[place].picture, slots[next].picture, toRight);
-    };
-    for (int place = 0; place < count; ++place) {
-        if ((place + 1) % columns != 0)
-            ask(place, place + 1, true);
-        if (place + columns < count)
-            ask(place, place + columns, false);
-    }
-    return links > 0 ? 1 - double(confirmed) / links : 1;
-}
-
-bool OverlapWitness::Confirms(const Arrangement& arrangement) {
-    if (!arrangement.Found())
-        return false;
+OverlapWitness::Verdict OverlapWitness::Judge(const Arrangement& arrangement) {
     const std::vector<OrderSlot>& slots = arrangement.slots;
     const int count = int(slots.size()), columns = arrangement.columns;
     std::vector<int> group(count); // of the places that hang together
     std::iota(group.begin(), group.end(), 0);
-    bool isRefuted = false;
+    int links = 0, confirmed = 0;
     const auto judge = [&](int place, int next, bool toRight) {
-        const int first = slots[place].picture, second = slots[next].picture;
-        if (AreNeighbours(first, second, toRight))
-            std::ranges::replace(group, int{group[next]}, int{group[place]});
-        else if (AreNeighbours(second, first, toRight)) // the other way round
-            isRefuted = true;
+        ++links;
+        if (!AreNeighbours(slots[place].picture, slots[next].picture, toRight))
+            return;
+        ++confirmed;
+        std::ranges::replace(group, int{group[next]}, int{group[place]});
     };
     for (int place = 0; place < count; ++place) {
         if ((place + 1) % columns != 0)
@@ -227,5 +183,6 @@ bool OverlapWitness::Confirms(const Arrangement& arrangement) {
         if (place + columns < count)
             judge(place, place + columns, false);
     }
-    return !isRefuted && std::ranges::count(group, group[0]) == count;
+    return {links > 0 ? 1 - double(confirmed) / links : 1,
+            count > 0 && std::ranges::count(group, group[0]) == count};
 }

@@ -6,8 +6,11 @@
 #include "stitch/order/orderer.h"
 
 #include <map>
+#include <memory>
 #include <optional>
 #include <tuple>
+#include <utility>
+#include <vector>
 
 // The level at which keypoints are looked for: the first at which the smallest picture is small enough.
 int ChooseKeypointLevel(StitchSession& session);
@@ -26,34 +29,34 @@ public:
     // By how many widths the second picture lies to the right of the first one, when they share a part.
     std::optional<double> ShiftTo(int first, int second);
 
+    struct Verdict {
+        double doubt;       // which part of the links keypoints don't confirm
+        bool holdsTogether; // by those that they confirm
+    };
+    Verdict Judge(const Arrangement& arrangement);
+
     // Finds where keypoints put each picture.
     void FindPlaces(int percent);
     // The pictures as they lie there, in lines of so many; nothing when keypoints don't join them all. Its
     // cost says how many links lack confirmation.
     Arrangement LineUp(int columns);
 
-    // Which part of an arrangement's links keypoints don't confirm.
-    double Doubt(const Arrangement& arrangement);
-
-    // Whether the links that keypoints confirm hold all pictures together.
-    bool Confirms(const Arrangement& arrangement);
-
 private:
+    // Where the second picture may lie, seen from the first one. Beside it is to the left, too.
+    enum Side { kToRight, kBelow, kBeside, kAnywhere };
     struct Step {
         size_t witnesses = 0; // none: they share nothing
         PlanePoint shift;     // in widths and heights
     };
-    Step StepTo(int first, int second);
+    const Step& StepTo(int first, int second, Side side);
     Step StepBetween(int first, int second);
     // The keypoints of the second picture that are found again in the first one.
     const std::vector<Lookalike>& LookalikesOf(int first, int second);
-    bool ShowTheSame(int first, int second);
 
     StitchSession& session_;
     const int level_;
     std::vector<std::shared_ptr<SiftContext>> pictures_;
     std::map<std::pair<int, int>, std::vector<Lookalike>> lookalikes_;
-    std::map<std::tuple<int, int, bool>, bool> answers_;
-    std::map<std::pair<int, int>, std::optional<double>> shifts_;
+    std::map<std::tuple<int, int, Side>, Step> steps_;
     std::vector<PlanePoint> places_; // in widths and heights
 };

@@ -193,12 +193,8 @@ TEST(Ordering, PutsPicturesWhereTheyOverlap) {
     }
 }
 
-TEST(Ordering, ACircleThatGoesTooFarStaysInItsOrderUnlessItIsLong) {
-    constexpr std::string_view kOrders[] = {
-        "abcdefgh",    // the last two lie between the first three
-        "agbhcidjekf", // nearly twice round: those of the second time go between those of the first
-    };
-    for (const std::string_view order : kOrders) {
+TEST(Ordering, ACircleThatGoesTooFarStaysInItsOrder) {
+    for (const std::string_view order : {"abcdefgh", "abcdefghijk"}) { // the second one nearly twice round
         std::vector<Photograph> circle;
         for (int i = 0; i < int(order.size()); ++i)
             circle.push_back({std::string(1, char('a' + i)), i * 62.0, i % 2 * 1.0, 480, 120});
