@@ -1,6 +1,7 @@
 // The levelling of whole stitches.
 #include "platform/locks.h"
 #include "stitch/align/alignment.h"
+#include "stitch/exposure/exposure.h"
 #include "stitch/stitched_world.h"
 
 #include <gtest/gtest.h>
@@ -97,6 +98,17 @@ TEST(Exposure, ABurntOutNeighbourCostsNoDetail) {
     EXPECT_GT(table[160], table[120] + 20);
 }
 
+TEST(Exposure, AReferenceKeepsItsLight) {
+    const StitchedWorld stitched({{"a", 0, 0}, {.name = "b", .yaw = 30, .pitch = 0, .gain = 0.5}}, kLayoutRow,
+                                 0, 2, 1);
+    ASSERT_EQ(stitched.code, 0);
+    std::vector<ImageEntry>& entries = stitched.stitch->grid.entries;
+    entries[1].isReference = true;
+    EqualizeExposure(*stitched.stitch, true);
+    EXPECT_EQ(entries[1].exposure[1][128], 128);
+    EXPECT_LT(entries[0].exposure[1][200], 150);
+}
+
 TEST(Exposure, WhatStandsInOnePictureOnlyColoursNone) {
     // Something bright fills a quarter of an overlap, in one of the two dim pictures.
     for (const int layout : {kLayoutRow, kLayoutRing}) {
@@ -106,7 +118,7 @@ TEST(Exposure, WhatStandsInOnePictureOnlyColoursNone) {
                 row.push_back({std::string(1, char('a' + i)), i * 30.0, 0});
         for (Photograph& photograph : row)
             photograph.gain = 0.5;
-        row[1].bareLeft = 40;
+        row[1].bareLeft = 60;
         const StitchedWorld stitched(row, layout, 0, int(row.size()), 1);
         ASSERT_EQ(stitched.code, 0);
         for (const ImageEntry& entry : stitched.stitch->grid.entries) {
