@@ -10,7 +10,6 @@
 namespace {
 
 constexpr int kEdgeThreshold = 26;
-constexpr uint8_t kOutside = 255;
 constexpr int kStrongAgreement = 384;
 constexpr int kMostDegrees = 5;
 constexpr int kLanes = 8; // of a vector
@@ -107,7 +106,6 @@ ContrastMap ContrastMap::Turned(double angle) const {
             const double u = turned.left_ + i, v = turned.top_ + j;
             const double x = c * u - s * v + centreX, y = s * u + c * v + centreY;
             if (!(x >= 0 && x <= width_ - 1 && y >= 0 && y <= height_ - 1)) {
-                turned.edges_[here] = kOutside;
                 turned.kinds_[here] = kNoPixel;
                 continue;
             }
@@ -120,8 +118,7 @@ ContrastMap ContrastMap::Turned(double angle) const {
                 const int r = int(values[from + below]), t = int(values[from + below + right]);
                 return ((1024 - fy) * ((1024 - fx) * p + fx * q) + fy * ((1024 - fx) * r + fx * t)) >> 20;
             };
-            turned.edges_[here] = uint8_t(mix(edges_));
-            turned.kinds_[here] = turned.edges_[here] > kEdgeThreshold ? kEdge : kPlain;
+            turned.kinds_[here] = mix(edges_) > kEdgeThreshold ? kEdge : kPlain;
             for (int channel = 0; channel < 3; ++channel)
                 turned.contrast_[channel][here] = float(mix(contrast_[channel]));
         }

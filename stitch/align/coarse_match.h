@@ -23,7 +23,7 @@ private:
 
     int width_, height_;
     double angle_ = 0, left_ = 0, top_ = 0;
-    std::vector<uint8_t> edges_;     // strength; 255 outside
+    std::vector<uint8_t> edges_;     // strength; not of a turned one
     std::vector<int32_t> kinds_;     // one of Kind
     std::vector<float> contrast_[3]; // each channel's distance from the mean around
 };

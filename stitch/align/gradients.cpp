@@ -14,15 +14,8 @@ constexpr int kSamplesAtOnce = 64;
 
 typedef float Directions __attribute__((vector_size(32)));
 
-// Each stands for one direction.
-constexpr float kOnly[8][8] = {{1},
-                               {0, 1},
-                               {0, 0, 1},
-                               {0, 0, 0, 1},
-                               {0, 0, 0, 0, 1},
-                               {0, 0, 0, 0, 0, 1},
-                               {0, 0, 0, 0, 0, 0, 1},
-                               {0, 0, 0, 0, 0, 0, 0, 1}};
+typedef int DirectionIndices __attribute__((vector_size(32)));
+constexpr DirectionIndices kEach = {0, 1, 2, 3, 4, 5, 6, 7};
 
 // How samples count: for the cell before them in both directions, the next one, and the two below.
 struct Shares {
@@ -123,10 +116,10 @@ VECTOR_CODE void Descriptor::Add(const GradientRow& row, float dy) {
             at = shares.cells[i];
             take();
         }
-        Directions one, next;
-        std::memcpy(&one, kOnly[shares.directions[i] % kDirections], sizeof one);
-        std::memcpy(&next, kOnly[(shares.directions[i] + 1) % kDirections], sizeof next);
-        const Directions weights = one * (1 - shares.rests[i]) + next * shares.rests[i];
+        const DirectionIndices on = kEach - shares.directions[i];
+        const Directions weights = on % kDirections == 0         ? 1 - shares.rests[i]
+                                   : (on - 1) % kDirections == 0 ? shares.rests[i]
+                                                                 : 0.0f;
         a += weights * shares.ofCells[0][i];
         b += weights * shares.ofCells[1][i];
         c += weights * shares.ofCells[2][i];

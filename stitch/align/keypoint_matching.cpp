@@ -2,6 +2,7 @@
 // orientation go first, then the outliers of an affine mapping; what remains must be a plausible mapping.
 #include "stitch/align/lookalikes.h"
 #include "stitch/align/ransac.h"
+#include "stitch/session/geometry.h"
 
 #include <algorithm>
 #include <cmath>
@@ -124,39 +125,18 @@ struct AffineModel {
 AffineModel FitAffineLeastSquares(const Matches& matches) {
     if (matches.size() < 3)
         return {};
-    double m[3][5] = {};
+    Matrix3d m;
+    Vector3d toX, toY;
     for (const auto& [a, b] : matches) {
-        const double from[] = {a->x, a->y, 1}, to[] = {b->x, b->y};
-        for (int row = 0; row < 3; ++row) {
-            for (int column = 0; column < 3; ++column)
-                m[row][column] += from[row] * from[column];
-            m[row][3] += from[row] * to[0];
-            m[row][4] += from[row] * to[1];
-        }
+        const Vector3d from{a->x, a->y, 1};
+        m = m + Matrix3d::FromColumns(from * a->x, from * a->y, from);
+        toX = toX + from * b->x;
+        toY = toY + from * b->y;
     }
-    double scale[3];
-    for (int row = 0; row < 3; ++row)
-        scale[row] = std::max({std::abs(m[row][0]), std::abs(m[row][1]), std::abs(m[row][2])});
-    for (int column = 0; column < 3; ++column) {
-        int pivot = column;
-        for (int row = column + 1; row < 3; ++row) {
-            if (std::abs(m[row][column]) * scale[pivot] > std::abs(m[pivot][column]) * scale[row])
-                pivot = row;
-        }
-        if (std::abs(m[pivot][column]) <= 1e-12 * scale[pivot])
-            return {0, 0, 0, 0, 0, 0};
-        std::swap(m[column], m[pivot]);
-        std::swap(scale[column], scale[pivot]);
-        for (int row = 0; row < 3; ++row) {
-            if (row == column)
-                continue;
-            const double factor = m[row][column] / m[column][column];
-            for (int i = column; i < 5; ++i)
-                m[row][i] -= factor * m[column][i];
-        }
-    }
-    auto solution = [&](int unknown, int side) { return float(m[unknown][side] / m[unknown][unknown]); };
-    return {solution(0, 3), solution(1, 3), solution(0, 4), solution(1, 4), solution(2, 3), solution(2, 4)};
+    const auto x = Solve(m, toX), y = Solve(m, toY);
+    if (!x || !y)
+        return {0, 0, 0, 0, 0, 0};
+    return {float(x->x), float(x->y), float(y->x), float(y->y), float(x->z), float(y->z)};
 }
 
 // Whether a camera could have made the second view: bounded scale along both axes, and little shear.
@@ -192,18 +172,13 @@ void FilterMatchesByRansac(Matches& matches, size_t fewest) {
     KeepAccepted(matches, fewest, [&](size_t match) { return agreeing[match] != 0; });
 }
 
-bool Inside(int x, int y, const SiftContext& region) {
-    return x >= 1 && x < region.Width() - 1 && y >= 1 && y < region.Height() - 1;
-}
-
 bool SameSpot(int x1, int y1, int x2, int y2) {
     return std::abs(x1 - x2) < 2 && std::abs(y1 - y2) < 2;
 }
 
 } // namespace
 
-std::vector<KeypointPair> AgreeingPairs(const SiftContext& a, const SiftContext& b,
-                                        const std::vector<Lookalike>& lookalikes, const PlaceTest& mayLie) {
+std::vector<KeypointPair> AgreeingPairs(const std::vector<Lookalike>& lookalikes, const PlaceTest& mayLie) {
     Matches matches;
     std::ranges::copy_if(lookalikes, std::back_inserter(matches), [&](const Lookalike& match) {
         return !mayLie || mayLie(match.a->x - match.b->x, match.a->y - match.b->y);
@@ -220,7 +195,7 @@ std::vector<KeypointPair> AgreeingPairs(const SiftContext& a, const SiftContext&
             return SameSpot(other.xA, other.yA, pair.xA, pair.yA) ||
                    SameSpot(other.xB, other.yB, pair.xB, pair.yB);
         });
-        if (!taken && Inside(pair.xA, pair.yA, a) && Inside(pair.xB, pair.yB, b))
+        if (!taken)
             pairs.push_back(pair);
     }
     if (pairs.size() < kFewestPairs)
@@ -230,5 +205,5 @@ std::vector<KeypointPair> AgreeingPairs(const SiftContext& a, const SiftContext&
 
 std::vector<KeypointPair> SiftMatchContexts(const SiftContext& a, const SiftContext& b,
                                             const PlaceTest& mayLie) {
-    return AgreeingPairs(a, b, FindLookalikes(a, b).ofB, mayLie);
+    return AgreeingPairs(FindLookalikes(a, b).ofB, mayLie);
 }

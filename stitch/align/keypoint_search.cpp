@@ -5,14 +5,13 @@
 #include "platform/parallel.h"
 #include "platform/vector_code.h"
 #include "stitch/align/gradients.h"
+#include "stitch/session/geometry.h"
 #include "stitch/session/rows.h"
 
 #include <algorithm>
 #include <cmath>
-#include <new>
 #include <numbers>
-
-// For loops that choose between numbers: nothing here asks whether a calculation went wrong.
+#include <optional>
 
 namespace {
 
@@ -23,13 +22,6 @@ constexpr int kBorder = 5;
 constexpr int kFirstSearched = SiftContext::kFirstLevel + 1;
 constexpr int kLastSearched = SiftContext::kLastLevel - 2;
 constexpr int kBatch = 64;
-
-// From above -2 pi .. 2 pi to 0 .. below 2 pi.
-float IntoCircle(float angle) {
-    if (angle < 0)
-        angle += 2 * kPi;
-    return angle < 2 * kPi ? angle : 0;
-}
 
 VECTOR_CODE void SubtractRow(const float* a, const float* b, int count, float* __restrict difference) {
     for (int i = 0; i < count; ++i)
@@ -65,37 +57,9 @@ bool IsExtremum(At at) {
     return *here > 0 ? beyondAll(std::greater<float>()) : beyondAll(std::less<float>());
 }
 
-// Solves three equations with partial pivoting. A system without a clear answer gives no offset.
-std::array<float, 3> Solve(std::array<std::array<float, 4>, 3> m) {
-    for (int column = 0; column < 3; ++column) {
-        int pivot = column;
-        for (int row = column + 1; row < 3; ++row) {
-            if (std::abs(m[row][column]) > std::abs(m[pivot][column]))
-                pivot = row;
-        }
-        if (std::abs(m[pivot][column]) < 1e-10f)
-            return {0, 0, 0};
-        std::swap(m[column], m[pivot]);
-        for (int row = column + 1; row < 3; ++row) {
-            const float factor = m[row][column] / m[column][column];
-            for (int i = column; i < 4; ++i)
-                m[row][i] -= factor * m[column][i];
-        }
-    }
-    std::array<float, 3> result;
-    for (int row = 2; row >= 0; --row) {
-        float value = m[row][3];
-        for (int i = row + 1; i < 3; ++i)
-            value -= m[row][i] * result[i];
-        result[row] = value / m[row][row];
-    }
-    return result;
-}
-
-// Where a keypoint lies in its octave, with the square of samples around it that has gradients.
+// Where a keypoint lies among the samples of its octave.
 struct Place {
     float x, y, sigma;
-    int nearestX, nearestY;
 };
 
 } // namespace
@@ -103,49 +67,35 @@ struct Place {
 // The gradients of one level at a time. They take the place of the octave's last two levels, which are needed
 // only until the extrema are found.
 struct SiftContext::Gradients {
-    int octave = kFirstOctave - 1, level = 0;
-    int width = 0, height = 0;
-    float *magnitudes = nullptr, *angles = nullptr;
+    const Octave& octave;
+    float *magnitudes, *angles;
 
-    void Take(const SiftKeypoint& keypoint, Octave& from) {
+    Gradients(const Octave& from, int level)
+        : octave(from), magnitudes(from.Gaussian(kLastLevel - 1)), angles(from.Gaussian(kLastLevel)) {
         static_assert(kLastSearched < kLastLevel - 1);
-        if (octave == keypoint.octave && level == keypoint.level)
-            return;
-        width = from.width;
-        height = from.height;
-        magnitudes = from.Gaussian(kLastLevel - 1);
-        angles = from.Gaussian(kLastLevel);
-        octave = keypoint.octave;
-        level = keypoint.level;
-        ForRows(1, height - 1, [&](int y) {
-            const size_t at = size_t(y) * width;
-            FindGradients(from.Gaussian(level) + at, width, &magnitudes[at], &angles[at]);
+        ForRows(1, octave.height - 1, [&](int y) {
+            const size_t at = size_t(y) * octave.width;
+            FindGradients(octave.Gaussian(level) + at, octave.width, &magnitudes[at], &angles[at]);
         });
     }
 
-    bool Locate(const SiftKeypoint& keypoint, Place& place) const {
-        const float period = std::ldexp(1.0f, keypoint.octave);
-        place = {keypoint.x / period, keypoint.y / period, keypoint.sigma / period, 0, 0};
-        place.nearestX = int(place.x + 0.5f);
-        place.nearestY = int(place.y + 0.5f);
-        return place.nearestX >= 0 && place.nearestX < width && place.nearestY >= 0 &&
-               place.nearestY < height;
+    Place PlaceOf(const SiftKeypoint& keypoint) const {
+        return {keypoint.x / octave.period, keypoint.y / octave.period, keypoint.sigma / octave.period};
     }
 
     // Calls visit(row, dy) for the rows of samples within the radius that have gradients. They count
     // less with the distance, as a Gaussian of the given width: by their row's share and their own.
     template <class Visit>
     void ForSquare(const Place& place, int radius, float fallOff, Visit visit) const {
-        const int left = std::max(place.nearestX - radius, 1);
-        const int right = std::min(place.nearestX + radius, width - 2);
-        const int top = std::max(place.nearestY - radius, 1);
-        const int bottom = std::min(place.nearestY + radius, height - 2);
+        const int x0 = int(place.x + 0.5f), y0 = int(place.y + 0.5f);
+        const int left = std::max(x0 - radius, 1), right = std::min(x0 + radius, octave.width - 2);
+        const int top = std::max(y0 - radius, 1), bottom = std::min(y0 + radius, octave.height - 2);
         auto share = [&](float distance) { return std::exp(-distance * distance / (2 * fallOff * fallOff)); };
         std::vector<float> shares;
         for (int x = left; x <= right; ++x)
             shares.push_back(share(float(x) - place.x));
         for (int y = top; y <= bottom; ++y) {
-            const size_t at = size_t(y) * width + left;
+            const size_t at = size_t(y) * octave.width + left;
             const float dy = float(y) - place.y;
             visit(
                 GradientRow{left, int(shares.size()), &magnitudes[at], &angles[at], shares.data(), share(dy)},
@@ -158,9 +108,7 @@ struct SiftContext::Gradients {
         constexpr int kBins = 36;
         constexpr size_t kMost = 4;
         std::vector<float> angles;
-        Place place;
-        if (!Locate(keypoint, place))
-            return angles;
+        const Place place = PlaceOf(keypoint);
         const float window = 1.5f * place.sigma;
         const int radius = int(std::ceil(3 * window));
         std::array<float, kBins> bins = {};
@@ -183,7 +131,8 @@ struct SiftContext::Gradients {
                         next = bins[(i + 1) % kBins];
             if (here > 0.8f * highest && here > previous && here > next) {
                 const float shift = -0.5f * (next - previous) / (next + previous - 2 * here);
-                angles.push_back(IntoCircle(2 * kPi * (float(i) + shift + 0.5f) / kBins));
+                const float angle = 2 * kPi * (float(i) + shift + 0.5f) / kBins;
+                angles.push_back(angle < 2 * kPi ? angle : 0);
             }
         }
         return angles;
@@ -191,9 +140,7 @@ struct SiftContext::Gradients {
 
     // Histograms of eight directions in four by four cells that turn and grow with the keypoint.
     void Describe(SiftKeypoint& keypoint) const {
-        Place place;
-        if (!Locate(keypoint, place))
-            return;
+        const Place place = PlaceOf(keypoint);
         const float cell = 3 * place.sigma;
         const int radius = int(std::floor(std::numbers::sqrt2_v<float> * cell * 5 / 2 + 0.5f));
         Descriptor descriptor(place.x, keypoint.angle, cell);
@@ -218,6 +165,42 @@ struct SiftContext::Gradients {
             keypoint.descriptor[i] = uint8_t(std::min(int(512 * histogram[i]), 255));
     }
 };
+
+// One quadratic fit to the differences around a sample; the keypoint never moves to a neighbouring one.
+bool SiftContext::Refine(const Octave& octave, int ix, int iy, SiftKeypoint& keypoint) {
+    const ptrdiff_t row = octave.width, at = iy * row + ix;
+    // The difference so many levels up, and so many samples on.
+    auto there = [&](int up, ptrdiff_t step) {
+        const int level = keypoint.level + up;
+        return octave.Gaussian(level + 1)[at + step] - octave.Gaussian(level)[at + step];
+    };
+    const float here = there(0, 0);
+    auto slope = [&](int up, ptrdiff_t step) { return 0.5f * (there(up, step) - there(-up, -step)); };
+    auto bend = [&](int up, ptrdiff_t step) { return there(up, step) + there(-up, -step) - 2 * here; };
+    auto twist = [&](int up, ptrdiff_t a, ptrdiff_t b) {
+        return 0.25f * (there(up, a + b) + there(-up, -a - b) - there(-up, a - b) - there(up, b - a));
+    };
+    const Vector3d slopes{slope(0, 1), slope(0, row), slope(1, 0)};
+    const double dxx = bend(0, 1), dyy = bend(0, row), dss = bend(1, 0);
+    const double dxy = twist(0, 1, row), dxs = twist(1, 1, 0), dys = twist(1, row, 0);
+    const Vector3d off = Solve({dxx, dxy, dxs, dxy, dyy, dys, dxs, dys, dss}, -slopes).value_or(Vector3d());
+
+    const double edge = (dxx + dyy) * (dxx + dyy) / (dxx * dyy - dxy * dxy);
+    const double x = ix + off.x, y = iy + off.y, refinedLevel = keypoint.level + off.z;
+    const bool isGood = std::abs(here + 0.5 * Dot(slopes, off)) > kContrast && edge >= 0 &&
+                        edge < kMostEdgeLike &&
+                        std::max({std::abs(off.x), std::abs(off.y), std::abs(off.z)}) < 1.5 && x >= kBorder &&
+                        x <= octave.width - kBorder && y >= kBorder && y <= octave.height - kBorder &&
+                        refinedLevel >= kFirstLevel && refinedLevel <= kLastLevel;
+    if (!isGood)
+        return false;
+    keypoint.x = float(x) * octave.period;
+    keypoint.y = float(y) * octave.period;
+    // Of the whole level below, and twice as wide as the octave's samples are blurred.
+    const float octaves = float(int(refinedLevel) - kFirstLevel) / kLevelsPerOctave;
+    keypoint.sigma = 2 * octave.period * kBaseSigma * std::exp2(octaves);
+    return true;
+}
 
 // The extrema of the differences between neighbouring levels.
 std::vector<SiftKeypoint> SiftContext::FindExtrema() const {
@@ -250,13 +233,9 @@ std::vector<SiftKeypoint> SiftContext::FindExtrema() const {
                         if (!stands[x] ||
                             !IsExtremum([&](int level, int dy) { return rowOf(i + level, y + dy) + x; }))
                             continue;
-                        SiftKeypoint candidate = {};
-                        candidate.octave = kFirstOctave + int(o);
-                        candidate.ix = x;
-                        candidate.iy = y;
-                        candidate.level = kFirstSearched + i;
-                        if (Refine(candidate))
-                            ofPiece[size_t(i) * pieces + piece].push_back(candidate);
+                        SiftKeypoint keypoint{.octave = int(o), .level = kFirstSearched + i};
+                        if (Refine(octave, x, y, keypoint))
+                            ofPiece[size_t(i) * pieces + piece].push_back(keypoint);
                     }
                 }
             }
@@ -267,71 +246,38 @@ std::vector<SiftKeypoint> SiftContext::FindExtrema() const {
     return found;
 }
 
-// One quadratic fit; the candidate never moves to a neighbouring sample.
-bool SiftContext::Refine(SiftKeypoint& candidate) const {
-    const Octave& octave = octaves_[candidate.octave - kFirstOctave];
-    const int width = octave.width;
-    const float* sample = octave.Gaussian(candidate.level) + size_t(candidate.iy) * width + candidate.ix;
-    const ptrdiff_t level = ptrdiff_t(width) * octave.height;
-    auto here = [&](ptrdiff_t step) { return sample[step + level] - sample[step]; };
-    auto slope = [&](ptrdiff_t step) { return 0.5f * (here(step) - here(-step)); };
-    auto bend = [&](ptrdiff_t step) { return here(step) + here(-step) - 2 * here(0); };
-    auto twist = [&](ptrdiff_t a, ptrdiff_t b) {
-        return 0.25f * (here(a + b) + here(-a - b) - here(a - b) - here(b - a));
-    };
-    const float dx = slope(1), dy = slope(width), ds = slope(level);
-    const float dxx = bend(1), dyy = bend(width), dss = bend(level);
-    const float dxy = twist(1, width), dxs = twist(1, level), dys = twist(width, level);
-    const auto [bx, by, bs] = Solve({{{dxx, dxy, dxs, -dx}, {dxy, dyy, dys, -dy}, {dxs, dys, dss, -ds}}});
-
-    const float value = here(0) + 0.5f * (dx * bx + dy * by + ds * bs);
-    const float edge = (dxx + dyy) * (dxx + dyy) / (dxx * dyy - dxy * dxy);
-    const float x = float(candidate.ix) + bx, y = float(candidate.iy) + by;
-    const float refinedLevel = float(candidate.level) + bs;
-    const bool good = std::abs(value) > kContrast && edge >= 0 && edge < kMostEdgeLike &&
-                      std::abs(bx) < 1.5f && std::abs(by) < 1.5f && std::abs(bs) < 1.5f && x >= kBorder &&
-                      x <= float(width - kBorder) && y >= kBorder && y <= float(octave.height - kBorder) &&
-                      refinedLevel >= kFirstLevel && refinedLevel <= kLastLevel;
-    if (!good)
-        return false;
-    const float period = std::ldexp(1.0f, candidate.octave);
-    candidate.x = x * period;
-    candidate.y = y * period;
-    candidate.refinedLevel = refinedLevel;
-    candidate.sigma = LevelSigma(candidate.octave, int(refinedLevel));
-    return true;
-}
-
 void SiftContext::Detect(int from, int to, const KeypointProgress& progress) {
     const int built = int(float(from) + 0.2f * float(to - from));
     BuildScaleSpace(from, built, progress);
     const std::vector<SiftKeypoint> candidates = FindExtrema();
 
-    Gradients gradients;
+    std::optional<Gradients> gradients;
     float percent = float(built);
-    for (size_t at = 0; at < candidates.size();) {
+    for (size_t at = 0, end; at < candidates.size(); at = end) {
         // A batch lies in one level, whose gradients it shares.
-        size_t end = at;
-        while (end < candidates.size() && end < at + kBatch &&
-               candidates[end].octave == candidates[at].octave &&
-               candidates[end].level == candidates[at].level) {
+        const auto isBeside = [&](size_t other) {
+            return candidates[other].octave == candidates[at].octave &&
+                   candidates[other].level == candidates[at].level;
+        };
+        if (at == 0 || !isBeside(at - 1))
+            gradients.emplace(octaves_[candidates[at].octave], candidates[at].level);
+        for (end = at; end < candidates.size() && end < at + kBatch && isBeside(end); ++end) {
             progress(int(percent));
             percent += float(to - built) / float(candidates.size());
-            ++end;
         }
-        gradients.Take(candidates[at], octaves_[candidates[at].octave - kFirstOctave]);
         std::vector<std::vector<SiftKeypoint>> described(end - at);
         ParallelFor(int(described.size()), [&](int i) {
-            for (float angle : gradients.Orientations(candidates[at + i])) {
+            for (float angle : gradients->Orientations(candidates[at + i])) {
                 SiftKeypoint keypoint = candidates[at + i];
                 keypoint.angle = angle;
-                gradients.Describe(keypoint);
+                gradients->Describe(keypoint);
+                keypoint.x += float(region_.left);
+                keypoint.y += float(region_.top);
                 described[i].push_back(keypoint);
             }
         });
         for (const auto& keypoints : described)
             keypoints_.insert(keypoints_.end(), keypoints.begin(), keypoints.end());
-        at = end;
     }
     octaves_.clear();
 }

@@ -70,58 +70,31 @@ void GaussianSmooth(float* __restrict target, const float* source, int width, in
     });
 }
 
-// Twice the size by linear interpolation; the last sample stands twice.
-void DoubleRow(const float* in, float* out, int count) {
-    for (int x = 0; x + 1 < count; ++x) {
-        out[2 * x] = in[x];
-        out[2 * x + 1] = 0.5f * (in[x] + in[x + 1]);
-    }
-    out[2 * count - 2] = out[2 * count - 1] = in[count - 1];
-}
-
+// Twice the size by linear interpolation; the last samples stand twice.
 void DoubleSize(const float* in, float* out, int width, int height) {
-    const size_t stride = 2 * size_t(width);
-    ForPieces(0, height, kRowsPerPiece, nullptr, [&](int first, int last) {
-        std::vector<float> next(stride);
-        for (int y = first; y < last; ++y) {
-            float* even = out + 2 * y * stride;
-            DoubleRow(in + size_t(y) * width, even, width);
-            DoubleRow(in + size_t(std::min(y + 1, height - 1)) * width, next.data(), width);
-            for (size_t x = 0; x < stride; ++x)
-                even[stride + x] = 0.5f * (even[x] + next[x]);
+    ForRows(0, 2 * height, [&](int y) {
+        const float* above = in + size_t(y / 2) * width;
+        const float* below = in + size_t(std::min((y + 1) / 2, height - 1)) * width;
+        float* row = out + size_t(y) * 2 * width;
+        for (int x = 0; x < width; ++x) {
+            const int next = std::min(x + 1, width - 1);
+            row[2 * x] = 0.5f * (above[x] + below[x]);
+            row[2 * x + 1] = 0.5f * (0.5f * (above[x] + above[next]) + 0.5f * (below[x] + below[next]));
         }
     });
 }
 
-// Every second sample in both directions.
-void HalveSize(const float* in, int inWidth, float* out, int width, int height) {
-    for (int y = 0; y < height; ++y) {
-        const float* row = in + 2 * size_t(y) * inWidth;
-        for (int x = 0; x < width; ++x)
-            out[size_t(y) * width + x] = row[2 * x];
-    }
-}
-
 } // namespace
 
-SiftContext::SiftContext(const SiftImageDesc& picture)
-    : width_(std::max(picture.width, 0)), height_(std::max(picture.height, 0)) {
-    const int shorter = std::min(width_, height_);
-    octaveCount_ = std::clamp(int(std::bit_width(unsigned(shorter))) - 1 - 3, 1, 3);
-    if (shorter == 0)
-        return;
-    grey_.resize(size_t(width_) * height_);
-    for (int y = 0; y < height_; ++y) {
-        const uint8_t* row = picture.pixels + ptrdiff_t(y) * picture.stride;
-        float* grey = grey_.data() + size_t(y) * width_;
-        for (int x = 0; x < width_; ++x)
-            grey[x] = (0.30f * row[3 * x + 2] + 0.59f * row[3 * x + 1] + 0.11f * row[3 * x]) / 255;
-    }
-}
-
-float SiftContext::LevelSigma(int octave, int level) {
-    const float octaves = float(level - kFirstLevel) / kLevelsPerOctave + float(octave - kFirstOctave);
-    return kBaseSigma * std::exp2(octaves);
+SiftContext::SiftContext(const CImage& picture, const RECT& region)
+    : width_(picture.Width()), height_(picture.Height()),
+      region_(Intersect(region, {0, 0, width_, height_})) {
+    grey_.reserve(size_t(WidthOf(region_)) * HeightOf(region_));
+    for (int y = region_.top; y < region_.bottom; ++y)
+        for (int x = region_.left; x < region_.right; ++x) {
+            const uint8_t* pixel = picture.Row(y) + 3 * x;
+            grey_.push_back((0.30f * pixel[2] + 0.59f * pixel[1] + 0.11f * pixel[0]) / 255);
+        }
 }
 
 void SiftContext::BuildScaleSpace(int from, int to, const KeypointProgress& progress) {
@@ -130,37 +103,41 @@ void SiftContext::BuildScaleSpace(int from, int to, const KeypointProgress& prog
     if (grey_.empty())
         return;
 
-    // The base blur is applied whole: what the camera has blurred already is not taken into account.
-    const float baseSigma = kBaseSigma / std::exp2(1.0f / kLevelsPerOctave);
-    for (int o = 0; o < octaveCount_; ++o) {
-        const int width = 2 * width_ >> o, height = 2 * height_ >> o;
-        const size_t samples = size_t(kLevels) * width * height;
-        octaves_.push_back({width, height, std::make_unique_for_overwrite<float[]>(samples)});
+    const int width = WidthOf(region_), height = HeightOf(region_);
+    const int octaves = std::clamp(int(std::bit_width(unsigned(std::min(width, height)))) - 1 - 3, 1, 3);
+    for (int o = 0; o < octaves; ++o) {
+        const size_t samples = size_t(kLevels) * (2 * width >> o) * (2 * height >> o);
+        octaves_.push_back({2 * width >> o, 2 * height >> o, std::ldexp(0.5f, o),
+                            std::make_unique_for_overwrite<float[]>(samples)});
         PreferLargePages(octaves_.back().gaussian.get(), samples * sizeof(float));
     }
     progress(int(from + 0.08f * range));
+    // The base blur is applied whole: what the camera has blurred already is not taken into account.
+    const float baseSigma = kBaseSigma / std::exp2(1.0f / kLevelsPerOctave);
     const Octave& first = octaves_[0];
     float* doubled = first.Gaussian(kLastLevel); // which is made last
-    DoubleSize(grey_.data(), doubled, width_, height_);
+    DoubleSize(grey_.data(), doubled, width, height);
     GaussianSmooth(first.Gaussian(kFirstLevel), doubled, first.width, first.height, baseSigma);
     const int start = int(from + 0.08f * range + 0.12f * range);
     progress(start);
 
-    const float step = float(to - start) / octaveCount_;
-    for (int o = 0; o < octaveCount_; ++o) {
+    const float step = float(to - start) / float(octaves);
+    for (int o = 0; o < octaves; ++o) {
         const int low = int(start + step * o), high = int(start + step * (o + 1));
         progress(low);
-        Octave& octave = octaves_[o];
-        const size_t samples = size_t(octave.width) * octave.height;
-        if (o > 0) {
+        const Octave& octave = octaves_[o];
+        if (o > 0) { // every second sample in both directions
             const Octave& finer = octaves_[o - 1];
-            HalveSize(finer.Gaussian(kFirstLevel + kLevelsPerOctave), finer.width, octave.gaussian.get(),
-                      octave.width, octave.height);
+            const float* in = finer.Gaussian(kFirstLevel + kLevelsPerOctave);
+            float* out = octave.Gaussian(kFirstLevel);
+            for (int y = 0; y < octave.height; ++y, in += 2 * finer.width)
+                for (int x = 0; x < octave.width; ++x)
+                    *out++ = in[2 * x];
         }
         // Each level is the previous one blurred by the full sigma of its step, not by the difference.
         for (int n = 1; n < kLevels; ++n) {
             progress(low + (n - 1) * (high - low) / (kLevels - 1));
-            GaussianSmooth(octave.gaussian.get() + n * samples, octave.gaussian.get() + (n - 1) * samples,
+            GaussianSmooth(octave.Gaussian(kFirstLevel + n), octave.Gaussian(kFirstLevel + n - 1),
                            octave.width, octave.height, baseSigma * std::exp2(float(n) / kLevelsPerOctave));
         }
     }

@@ -4,43 +4,36 @@
 // and keypoint_matching.cpp say where it has its own numbers.
 #pragma once
 
+#include "stitch/session/picture.h"
+
 #include <array>
 #include <cstdint>
 #include <functional>
 #include <memory>
 #include <vector>
 
-// A 24-bit picture, blue first. The rows follow each other at the stride.
-struct SiftImageDesc {
-    int width, height, stride;
-    const uint8_t* pixels;
-};
-
 struct SiftKeypoint {
-    int octave;
-    int ix, iy, level; // the sample where it was found, in its octave
-    float x, y;        // in pixels of the picture
-    float refinedLevel;
-    float sigma;
-    float angle = 0; // radians, from 0 to below 2 pi
+    int octave, level;             // where it was found
+    float x = 0, y = 0, sigma = 0; // in pixels of the picture
+    float angle = 0;               // radians, from 0 to below 2 pi
     std::array<uint8_t, 128> descriptor = {};
 };
 
 // Gets a percentage, and stops the work by an exception.
 using KeypointProgress = std::function<void(int)>;
 
-// One region: first its picture, after the detection its keypoints.
+// One picture, or a region of it: first its grey values, after the detection its keypoints.
 class SiftContext {
 public:
     static constexpr int kLevelsPerOctave = 3;
-    static constexpr int kFirstOctave = -1; // works on the picture doubled in size
     static constexpr int kFirstLevel = -1;
     static constexpr int kLastLevel = kLevelsPerOctave + 1;
     static constexpr int kLevels = kLastLevel - kFirstLevel + 1;
     static constexpr float kBaseSigma = 1.6f;
 
-    explicit SiftContext(const SiftImageDesc& picture);
+    explicit SiftContext(const CImage& picture, const RECT& region = {0, 0, INT_MAX, INT_MAX});
 
+    // Of the whole picture.
     int Width() const { return width_; }
     int Height() const { return height_; }
     const std::vector<SiftKeypoint>& Keypoints() const { return keypoints_; }
@@ -48,10 +41,10 @@ public:
     // Reports within from .. to. A context is searched once.
     void Detect(int from, int to, const KeypointProgress& progress);
 
-    static float LevelSigma(int octave, int level);
-
+    // The first one works on the picture doubled in size.
     struct Octave {
         int width, height;
+        float period;                      // of its samples, in pixels of the picture
         std::unique_ptr<float[]> gaussian; // levels kFirstLevel .. kLastLevel
         float* Gaussian(int level) const {
             return gaussian.get() + size_t(level - kFirstLevel) * width * height;
@@ -63,10 +56,11 @@ public:
 private:
     struct Gradients;
 
+    static bool Refine(const Octave& octave, int ix, int iy, SiftKeypoint& keypoint);
     std::vector<SiftKeypoint> FindExtrema() const;
-    bool Refine(SiftKeypoint& candidate) const;
 
-    int width_, height_, octaveCount_;
+    int width_, height_;
+    RECT region_;
     std::vector<float> grey_;
     std::vector<Octave> octaves_;
     std::vector<SiftKeypoint> keypoints_;

@@ -11,6 +11,13 @@
 
 namespace {
 
+CImage Plain(int width, int height) {
+    CImage picture;
+    picture.Create(width, height);
+    std::fill_n(picture.Pixels(), picture.PixelBytes(), uint8_t(90));
+    return picture;
+}
+
 // A grey picture made of soft blobs, the same for the same seed. It is drawn through a mapping of its
 // coordinates, so that one scene can be seen from several sides.
 struct Scene {
@@ -28,15 +35,9 @@ struct Scene {
             blobs.push_back({next() * 320 - 40, next() * 320 - 40, 2 + 5 * next(), 160 * next() - 80});
     }
 
-    struct Picture {
-        int width, height;
-        std::vector<uint8_t> pixels;
-        SiftImageDesc Description() const { return {width, height, 3 * width, pixels.data()}; }
-    };
-
     template <class Mapping>
-    Picture Draw(int width, int height, Mapping mapping) const {
-        Picture picture{width, height, std::vector<uint8_t>(size_t(3) * width * height)};
+    CImage Draw(int width, int height, Mapping mapping) const {
+        CImage picture = Plain(width, height);
         for (int y = 0; y < height; ++y) {
             for (int x = 0; x < width; ++x) {
                 const auto [sceneX, sceneY] = mapping(float(x), float(y));
@@ -47,9 +48,7 @@ struct Scene {
                     if (distance < 12)
                         value += blob.strength * std::exp(-distance);
                 }
-                for (int c = 0; c < 3; ++c)
-                    picture.pixels[(size_t(y) * width + x) * 3 + c] =
-                        uint8_t(std::clamp(value, 0.0f, 255.0f));
+                std::fill_n(picture.Row(y) + 3 * x, 3, uint8_t(std::clamp(value, 0.0f, 255.0f)));
             }
         }
         return picture;
@@ -62,8 +61,8 @@ std::pair<float, float> Same(float x, float y) {
     return {x, y};
 }
 
-SiftContext Detected(const Scene::Picture& picture) {
-    SiftContext context(picture.Description());
+SiftContext Detected(const CImage& picture, const RECT& region = {0, 0, INT_MAX, INT_MAX}) {
+    SiftContext context(picture, region);
     context.Detect(0, 0, GoOn);
     return context;
 }
@@ -81,11 +80,15 @@ TEST(Keypoints, FindTheSameSceneAgain) {
         auto toScene = [&](float x, float y) {
             return std::pair(c * x - s * y + view.dx, s * x + c * y + view.dy);
         };
-        const auto pairs = SiftMatchContexts(original, Detected(scene.Draw(240, 200, toScene)));
-        EXPECT_GE(pairs.size(), 15u) << view.name;
-        for (const KeypointPair& pair : pairs) {
-            const auto [x, y] = toScene(float(pair.xB), float(pair.yB));
-            EXPECT_LT(std::hypot(x - float(pair.xA), y - float(pair.yA)), 10) << view.name;
+        const CImage seen = scene.Draw(240, 200, toScene);
+        for (const RECT& region : {RECT{0, 0, 240, 200}, {60, 40, 240, 200}}) {
+            const auto pairs = SiftMatchContexts(original, Detected(seen, region));
+            EXPECT_GE(pairs.size(), 15u) << view.name;
+            for (const KeypointPair& pair : pairs) {
+                const auto [x, y] = toScene(float(pair.xB), float(pair.yB));
+                EXPECT_LT(std::hypot(x - float(pair.xA), y - float(pair.yA)), 10) << view.name;
+                EXPECT_TRUE(Contains(region, {pair.xB, pair.yB})) << view.name;
+            }
         }
     }
 }
@@ -93,11 +96,12 @@ TEST(Keypoints, FindTheSameSceneAgain) {
 TEST(Keypoints, DifferentScenesDoNotMatch) {
     const SiftContext one = Detected(Scene(2).Draw(200, 200, Same));
     EXPECT_TRUE(SiftMatchContexts(one, Detected(Scene(3).Draw(200, 200, Same))).empty());
-    const SiftContext grey = Detected(Scene::Picture{64, 64, std::vector<uint8_t>(64 * 64 * 3, 90)});
+    const SiftContext grey = Detected(Plain(64, 64));
     EXPECT_TRUE(grey.Keypoints().empty());
     EXPECT_TRUE(SiftMatchContexts(one, grey).empty());
-    for (auto [width, height] : {std::pair(0, 0), {0, 50}, {1, 1}, {8, 300}})
-        EXPECT_TRUE(Detected({width, height, std::vector<uint8_t>(3 * 300 * 8)}).Keypoints().empty());
+    EXPECT_TRUE(Detected(CImage()).Keypoints().empty());
+    for (auto [width, height] : {std::pair(1, 1), {8, 300}})
+        EXPECT_TRUE(Detected(Plain(width, height)).Keypoints().empty());
 }
 
 TEST(Keypoints, LookalikesAreClearlyNearerThanAllOthers) {
@@ -137,7 +141,7 @@ TEST(Keypoints, LookalikesAreClearlyNearerThanAllOthers) {
 
 TEST(Keypoints, OctavesFollowTheShorterSide) {
     for (auto [width, height, octaves] : {std::tuple(40, 300, 2u), {20, 20, 1u}, {301, 277, 3u}}) {
-        SiftContext context(Scene(4).Draw(width, height, Same).Description());
+        SiftContext context(Scene(4).Draw(width, height, Same));
         context.BuildScaleSpace(0, 100, GoOn);
         ASSERT_EQ(context.Octaves().size(), octaves);
         for (size_t o = 1; o < octaves; ++o) {
@@ -151,15 +155,15 @@ TEST(Keypoints, OctavesFollowTheShorterSide) {
 }
 
 TEST(Keypoints, ReportAndStop) {
-    const Scene::Picture picture = Scene(5).Draw(120, 100, Same);
+    const CImage picture = Scene(5).Draw(120, 100, Same);
     std::vector<int> reports;
-    SiftContext whole(picture.Description());
+    SiftContext whole(picture);
     whole.Detect(10, 90, [&](int percent) { reports.push_back(percent); });
     EXPECT_TRUE(std::is_sorted(reports.begin(), reports.end()));
     EXPECT_EQ(reports.front(), 10);
     EXPECT_LE(reports.back(), 90);
     for (size_t last : {size_t(1), size_t(4), reports.size() - 1}) {
-        SiftContext stopped(picture.Description());
+        SiftContext stopped(picture);
         size_t count = 0;
         const auto stop = [&](int) { ++count == last ? throw CodedError(kStitchCancelled) : void(); };
         EXPECT_THROW(stopped.Detect(10, 90, stop), CodedError);

@@ -15,5 +15,4 @@ struct Lookalikes {
 Lookalikes FindLookalikes(const SiftContext& a, const SiftContext& b);
 
 // What SiftMatchContexts gives, from the lookalikes of B.
-std::vector<KeypointPair> AgreeingPairs(const SiftContext& a, const SiftContext& b,
-                                        const std::vector<Lookalike>& lookalikes, const PlaceTest& mayLie);
+std::vector<KeypointPair> AgreeingPairs(const std::vector<Lookalike>& lookalikes, const PlaceTest& mayLie);

@@ -289,6 +289,17 @@ void KeepIfRicher(const NeighbourLink& before, NeighbourLink& link) {
         p = {2 * p.x, 2 * p.y, 2 * p.neighbourX, 2 * p.neighbourY};
 }
 
+// Where a picture may show what the other one of the pair does: in the half towards it, or in more where they
+// share more.
+RECT SideOf(const GridPair& pair, const ImageEntry& entry, int level) {
+    const int width = entry.width >> level, height = entry.height >> level;
+    const bool isFirst = &entry == pair.picture;
+    const RECT half = pair.Along(RECT{0, 0, width / 2, height}, RECT{0, 0, width, height / 2});
+    const RECT shared = Scaled(isFirst ? pair.Link().overlapHere : pair.Link().overlapThere, level);
+    return Unite(isFirst ? Moved(half, width - half.right, height - half.bottom) : half,
+                 Inflated(shared, width / 8, height / 8));
+}
+
 // Woods and rocks offer a fair number of blocks at a wrong place too, and dim or hazy pictures hardly any at
 // the right one. Keypoints mind neither: they become the link's points, unless it has true ones from the same
 // place.
@@ -378,16 +389,20 @@ void MatchFineLevel(StitchSession& session, int level, ProgressBand band) {
     const HeldPictures held = MatchPairs(session, pairs, level, band, match);
 
     // They are looked for once in each picture, on all cores, unless the search for the order has done so.
+    std::map<ImageEntry*, RECT> regions;
     for (size_t i = 0; i < pairs.size(); ++i)
         for (ImageEntry* entry : {pairs[i].picture, pairs[i].neighbour})
-            if (asksKeypoints[i] && !entry->keypoints[level]) {
-                ReportProgress(band.end);
-                LevelPicture picture(session, *entry, level);
-                const auto found = std::make_shared<SiftContext>(
-                    SiftImageDesc{picture->Width(), picture->Height(), picture->Stride(), picture->Row(0)});
-                found->Detect(0, 0, [](int) {});
-                entry->keypoints[level] = found;
-            }
+            if (asksKeypoints[i] && !entry->keypoints[level])
+                regions[entry] = level < keypointLevel
+                                     ? Unite(regions[entry], SideOf(pairs[i], *entry, level))
+                                     : RECT{0, 0, INT_MAX, INT_MAX};
+    for (const auto& [entry, region] : regions) {
+        ReportProgress(band.end);
+        LevelPicture picture(session, *entry, level);
+        const auto found = std::make_shared<SiftContext>(*picture, region);
+        found->Detect(0, 0, [](int) {});
+        entry->keypoints[level] = found;
+    }
     ParallelFor(int(pairs.size()), [&](int i) {
         if (const GridPair& pair = pairs[i]; asksKeypoints[i])
             MatchByKeypoints(session, pair, level, *pair.picture->keypoints.at(level),

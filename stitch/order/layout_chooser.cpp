@@ -143,8 +143,7 @@ private:
 
     SiftContext FindKeypoints(ImageEntry& entry, int level, const RECT& region, ProgressBand band) {
         LevelPicture picture(session_, entry, level);
-        SiftContext found({WidthOf(region), HeightOf(region), picture->Stride(),
-                           picture->Row(region.top) + 3 * region.left});
+        SiftContext found(*picture, region);
         found.Detect(band.start, band.end, ReportProgress);
         return found;
     }

@@ -46,8 +46,7 @@ void OverlapWitness::Look(ProgressBand band) {
             if (pictures_[i])
                 continue;
             LevelPicture picture(session_, entry, level_);
-            pictures_[i] = std::make_shared<SiftContext>(
-                SiftImageDesc{picture->Width(), picture->Height(), picture->Stride(), picture->Row(0)});
+            pictures_[i] = std::make_shared<SiftContext>(*picture);
         }
         const auto detect = [&](int i) {
             if (session_.grid.entries[first + i].keypoints.at(level_))
@@ -92,7 +91,7 @@ const OverlapWitness::Step& OverlapWitness::StepTo(int first, int second, Side s
         return isInSamePlace(match.a->x - match.b->x, match.a->y - match.b->y);
     });
     const bool isSameView = size_t(inSamePlace) * kSameViewShare > b.Keypoints().size();
-    const std::vector<KeypointPair> pairs = AgreeingPairs(a, b, found, [&](float dx, float dy) {
+    const std::vector<KeypointPair> pairs = AgreeingPairs(found, [&](float dx, float dy) {
         if (isInSamePlace(dx, dy))
             return isSameView;
         const double x = double(dx) / a.Width(), y = double(dy) / a.Height();

@@ -40,6 +40,14 @@ void Matrix3d::Orthonormalize() {
     *this = FromColumns(c0, c1, c2);
 }
 
+std::optional<Vector3d> Solve(const Matrix3d& m, const Vector3d& result) {
+    const Vector3d a = m.Column(0), b = m.Column(1), c = m.Column(2), bc = Cross(b, c);
+    const double volume = Dot(a, bc);
+    if (!(std::abs(volume) > 1e-14 * Length(a) * Length(b) * Length(c)))
+        return std::nullopt;
+    return Vector3d{Dot(result, bc), Dot(a, Cross(result, c)), Dot(a, Cross(b, result))} * (1 / volume);
+}
+
 // From -z towards the given side, 0 up to a full turn.
 static double Azimuth(double side, double z) {
     const double distance = std::hypot(side, z);

@@ -76,6 +76,9 @@ struct Matrix3d {
     }
 };
 
+// The vector that the matrix carries to `result`; none when it carries others there too.
+std::optional<Vector3d> Solve(const Matrix3d& m, const Vector3d& result);
+
 struct PlanePoint {
     double x = 0, y = 0;
 };
