@@ -6,6 +6,7 @@
 
 #include <cerrno>
 #include <fcntl.h>
+#include <sys/stat.h>
 #include <unistd.h>
 #include <vector>
 
@@ -32,6 +33,12 @@ public:
         });
     }
     void Write(const std::vector<uint8_t>& bytes) { Write(bytes.data(), bytes.size()); }
+    // Before memory is taken for what a head promises: the file may be damaged.
+    void ExpectBytes(uint64_t count) const {
+        struct stat about {};
+        if (fstat(descriptor_, &about) != 0 || uint64_t(about.st_size) < count)
+            throw CodedError(kStitchNoMemory);
+    }
     void Read(uint64_t position, void* bytes, size_t count) {
         MoveAll(count, [&](size_t done) {
             return pread(descriptor_, static_cast<uint8_t*>(bytes) + done, count - done,

@@ -47,11 +47,12 @@ void CImage::ReadFile(const std::string& path, const RECT& part) {
     if (head.U16(0) != kSignature || info.biSize != sizeof info || !IsKnownDepth(info.biBitCount) ||
         IsEmpty(read))
         throw CodedError(kStitchNoMemory);
+    const auto stride = RowStride<uint64_t>(info.biWidth, info.biBitCount);
+    file.ExpectBytes(stride * info.biHeight);
     Create(WidthOf(read), HeightOf(read), info.biBitCount);
     file.Read(bytes.size(), pixels_ - PaletteSize(bits_) * sizeof(RGBQUAD),
               PaletteSize(bits_) * sizeof(RGBQUAD));
     // Whole rows at once, or of each what is wanted.
-    const auto stride = RowStride<uint64_t>(info.biWidth, bits_);
     const uint64_t first = head.U32(kPixelOffsetAt) + stride * read.top + uint64_t(read.left) * bits_ / 8;
     if (uint64_t(stride_) == stride && read.left == 0)
         file.Read(first, pixels_, PixelBytes());

@@ -49,8 +49,10 @@ TEST_F(PictureFiles, AJpegComesFromTheHostAndABadFileChangesNothing) {
     const std::string good = folder.Read("good");
     folder.Write("ordinary", "BM" + good.substr(2));
     folder.Write("short", good.substr(0, good.size() - 1));
+    folder.Write("wide", good.substr(0, 18) + "\x56\x55\x55\x55" + good.substr(22)); // 4 GB a row
     for (const auto& [name, error] : {std::pair{"ordinary", kStitchNoMemory},
                                       {"short", kStitchNoMemory},
+                                      {"wide", kStitchNoMemory},
                                       {"none", kStitchNoMemory},
                                       {"none.JPG", kStitchNoPicture}})
         EXPECT_EQ(Guarded([&] { picture.Load((folder / name).c_str()); }), error) << name;

@@ -165,6 +165,7 @@ CoverageMask TempFileCache::LoadMask(int number, const RECT& part) {
     if (IsEmpty(part) || !AreEqual(Intersect(part, {0, 0, width, height}), part) ||
         stride != RowStride(width, 1))
         throw CodedError(kStitchNoMemory);
+    file.ExpectBytes(kMaskHead + uint64_t(stride) * height);
     CoverageMask mask(WidthOf(part), HeightOf(part));
     mask.place = Moved(part, head.I32(12), head.I32(16));
     std::vector<uint8_t> rows(size_t(stride) * HeightOf(part));
@@ -183,6 +184,7 @@ std::vector<uint16_t> TempFileCache::LoadWords(int number, int& width, int& heig
     height = head.I32(4);
     if (width < 1 || height < 1)
         throw CodedError(kStitchNoMemory);
+    file.ExpectBytes(kWordsHead + uint64_t(width) * height * sizeof(uint16_t));
     std::vector<uint16_t> values;
     ReserveInLargePages(values, size_t(width) * height);
     values.resize(size_t(width) * height);

@@ -35,6 +35,8 @@ TEST(TempFiles, AFileThatDoesNotFitKeepsItsNumberFromOtherPrograms) {
     EXPECT_EQ(file_size(file), 0u);
     int width = 0, height = 0;
     EXPECT_THROW(files.LoadWords(parked, width, height), CodedError);
+    std::ofstream(file) << "damaged, and as large as no memory";
+    EXPECT_THROW(files.LoadWords(parked, width, height), CodedError);
     parked = {};
     EXPECT_FALSE(exists(file));
 }
