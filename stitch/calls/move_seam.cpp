@@ -95,16 +95,12 @@ void RejoinPair(StitchSession& session, ComposedPicture& composed, bool closesRi
 bool MoveSeam(StitchSession& session, GridCell cell, bool toRight, const SeamEdit& edit, bool preview,
               uint16_t* path, void** result) {
     const ImageGrid& grid = session.grid;
-    ImageEntry* entry = session.grid.GetItem(cell.column, cell.row);
-    const ImageEntry* neighbour = session.grid.Neighbour(cell.column, cell.row, toRight);
-    if (!entry || !neighbour)
-        throw CodedError(kStitchNoPicture);
-    ComposedPicture& composed = entry->composed;
+    const GridPair pair = session.grid.PairAt(cell.column, cell.row, toRight);
+    ComposedPicture &composed = pair.picture->composed, &next = pair.neighbour->composed;
     const bool isInGrid = grid.mode == kLayoutTiles, joinsRows = isInGrid && !toRight;
     const bool closesRing = grid.mode == kLayoutRing && cell.column == grid.columns - 1;
     const RECT& place = closesRing ? composed.wrapped : composed.placed;
-    const RECT overlap =
-        isInGrid ? OverlapInGrid(session, cell, toRight) : Intersect(place, neighbour->composed.placed);
+    const RECT overlap = isInGrid ? OverlapInGrid(session, cell, toRight) : Intersect(place, next.placed);
     // Before the first stitch, or a row of a grid that is not named by its first picture.
     if (composed.tile.image < 0 || (joinsRows && IsEmpty(overlap)))
         throw CodedError(kStitchNoMemory);
@@ -118,7 +114,7 @@ bool MoveSeam(StitchSession& session, GridCell cell, bool toRight, const SeamEdi
     CImage picture = TakeResult(session);
     SeamChange change(kept, *seam);
     isInGrid ? RejoinTiles(session, cell, toRight, change.Before(), picture)
-             : RejoinPair(session, composed, closesRing, neighbour->composed, change.Before(), picture);
+             : RejoinPair(session, composed, closesRing, next, change.Before(), picture);
     change.Stay();
     // The host's path is mostly the kept seam itself.
     std::copy(seam->Words().begin(), seam->Words().end(), path);

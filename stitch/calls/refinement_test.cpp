@@ -354,4 +354,32 @@ TEST(Refinement, PointsPutAPairRight) {
     EXPECT_EQ(stitched.seamCount, 2);
 }
 
+TEST(Refinement, ACancelledStitchLeavesTheLastOneToCorrect) {
+    StitchedWorld stitched(kTiles, kLayoutTiles, 0, 2, 2);
+    StitchSession& stitch = *stitched.stitch;
+    const int width = WidthOf(stitch.canvas);
+    int32_t columns = 1, rows = 4;
+    stitched.world.cancelAt = int(stitched.world.reports.size()) + 5;
+    EXPECT_EQ(MosAutoStitch(&stitch, 0, &columns, &rows, nullptr, &stitched.result, nullptr, nullptr, nullptr,
+                            nullptr, nullptr),
+              kStitchCancelled);
+    MatchPointSet points;
+    EXPECT_EQ(MosGetBestPoints(&stitch, 0, 0, 1, &points), 0);
+    const auto tune = [&, points] {
+        MatchPointSet same = points;
+        return MosFineTune(&stitch, &same, 0, 0, 1, &stitched.result, nullptr, nullptr, &stitched.seams,
+                           nullptr, nullptr);
+    };
+    EXPECT_EQ(tune(), 0);
+    EXPECT_NEAR(WidthOf(stitch.canvas), width, 4);
+
+    const int32_t last = 3;
+    EXPECT_EQ(MosDeleteImages(&stitch, 1, &last), 0);
+    EXPECT_EQ(tune(), kStitchNoPicture) << "the grid has a hole";
+    int32_t changed = 0;
+    const SeamEdit edit{20, 20, -1, -1, -1, -1};
+    EXPECT_EQ(MosAdjustPath(&stitch, 0, 0, 1, &edit, 0, &changed, &stitched.seams[0], &stitched.result),
+              kStitchNoPicture);
+}
+
 } // namespace

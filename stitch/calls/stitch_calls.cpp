@@ -76,10 +76,7 @@ void GiveOrder(StitchSession& session, int32_t& columns, int32_t& rows, char16_t
 }
 
 void StitchGrid(StitchSession& session) {
-    EndingProgress([&] {
-        AlignPictures(session);
-        ComposePanorama(session);
-    });
+    EndingProgress([&] { ComposePanorama(session, [&] { AlignPictures(session); }); });
 }
 
 int32_t MosAutoStitch(StitchSession* stitch, COLORREF background, int32_t* columns, int32_t* rows,
@@ -94,15 +91,16 @@ int32_t MosAutoStitch(StitchSession* stitch, COLORREF background, int32_t* colum
         grid.TakeDroppedBack();
         if (*columns < 1 || *rows < 1 || int64_t{*columns} * *rows > std::ssize(grid.entries))
             throw CodedError(kStitchNoPicture);
+        const auto before = std::tuple(grid.columns, grid.rows, grid.count);
         grid.Reshape(*columns, *rows);
         grid.count = *columns * *rows;
-
         try {
             if (grid.mode != kLayoutTiles)
                 LeaveOutCopies(*stitch);
             StitchGrid(*stitch);
         } catch (...) {
             grid.TakeDroppedBack();
+            std::tie(grid.columns, grid.rows, grid.count) = before;
             throw;
         }
         // Flat pictures have neither overlaps nor seams to show.

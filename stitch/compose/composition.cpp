@@ -14,7 +14,8 @@ constexpr int kSmallestCanvas = 32;
 class Snapshot {
 public:
     explicit Snapshot(StitchSession& session)
-        : session_(session), camera_(session.camera), canvas_(session.canvas) {
+        : session_(session), camera_(session.camera), canvas_(session.canvas),
+          dropped_(session.grid.Dropped()) {
         std::vector<ImageEntry>& entries = session.grid.entries;
         for (const ImageEntry& entry : entries)
             pictures_.emplace_back(entry, ComposedPicture());
@@ -28,6 +29,7 @@ public:
             return;
         session_.camera = camera_;
         session_.canvas = canvas_;
+        session_.grid.TakeDroppedBack(dropped_);
         for (size_t i = 0; i < pictures_.size(); i++) {
             ImageEntry& entry = session_.grid.entries[i];
             std::tie(static_cast<PictureFit&>(entry), entry.composed) = std::move(pictures_[i]);
@@ -39,6 +41,7 @@ private:
     StitchSession& session_;
     const CameraModel camera_;
     const RECT canvas_;
+    const size_t dropped_;
     std::vector<std::pair<PictureFit, ComposedPicture>> pictures_;
     bool isDiscarded_ = false;
 };

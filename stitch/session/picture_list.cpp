@@ -54,7 +54,7 @@ ImageEntry* ImageGrid::Neighbour(int column, int row, bool toRight) {
 GridPair ImageGrid::PairAt(int column, int row, bool toRight) {
     ImageEntry* picture = GetItem(column, row);
     ImageEntry* neighbour = Neighbour(column, row, toRight);
-    if (!picture || !neighbour)
+    if (!picture || !neighbour || std::ssize(entries) < columns * rows)
         throw CodedError(kStitchNoPicture);
     return {column, row, toRight, picture, neighbour};
 }
@@ -94,8 +94,8 @@ void ImageGrid::Drop(int place) {
     droppedFrom_.push_back(place);
 }
 
-void ImageGrid::TakeDroppedBack() {
-    for (; !droppedFrom_.empty(); droppedFrom_.pop_back()) {
+void ImageGrid::TakeDroppedBack(size_t before) {
+    for (; droppedFrom_.size() > before; droppedFrom_.pop_back()) {
         const auto place = entries.begin() + droppedFrom_.back();
         std::rotate(place, entries.begin() + count, entries.begin() + count + 1);
         SetCount(count + 1);

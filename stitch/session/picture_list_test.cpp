@@ -75,16 +75,19 @@ TEST(PictureList, APictureThatTheHostDoesNotKnowToBeDroppedKeepsItsPlace) {
     ASSERT_EQ(album.Load(), 0);
     StitchSession& stitch = *album.stitch;
     int32_t columns = 5, rows = 1;
-    const auto stitchAll = [&](char16_t* paths) {
+    const auto stitchAll = [&](char16_t* paths, int32_t code = kStitchDone) {
         void* result = nullptr;
         EXPECT_EQ(MosAutoStitch(&stitch, 0, &columns, &rows, paths, &result, nullptr, nullptr, nullptr,
                                 nullptr, nullptr),
-                  0);
+                  code);
     };
     for (int i = 0; i < 2; ++i) {
         stitchAll(nullptr);
         EXPECT_EQ(NamesInList(stitch), "acd");
     }
+    album.world.throwAtEnd = 0; // when the pictures are aligned
+    stitchAll(nullptr, kStitchFailed);
+    EXPECT_EQ(NamesInList(stitch), "abcde");
     const int32_t second = 1;
     EXPECT_EQ(MosDeleteImages(&stitch, 1, &second), 0);
     EXPECT_EQ(NamesInList(stitch), "acde");
@@ -98,6 +101,16 @@ TEST(PictureList, APictureThatTheHostDoesNotKnowToBeDroppedKeepsItsPlace) {
     stitchAll(album.world.Paths());
     EXPECT_EQ(MosAppendImages(&stitch, 1, album.world.Paths(), album.world.Sizes()), 0);
     EXPECT_EQ(NamesInList(stitch), "aca");
+
+    Album withCopy({{"a", 0, 0}, {"b", 0, 0}, {"c", 30, 0}, {"d", 60, 0}});
+    ASSERT_EQ(withCopy.Load(), 0);
+    withCopy.world.throwAtEnd = 0;
+    columns = 4;
+    void* result = nullptr;
+    EXPECT_EQ(MosAutoStitch(withCopy.stitch, 0, &columns, &rows, nullptr, &result, nullptr, nullptr, nullptr,
+                            nullptr, nullptr),
+              kStitchFailed);
+    EXPECT_EQ(NamesInList(*withCopy.stitch), "abcd");
 }
 
 TEST(PictureList, AFullPictureStaysUntilItsLastReaderGoes) {

@@ -139,7 +139,7 @@ public:
     ImageEntry* GetItem(int column, int row);
     // The neighbour to the right (a ring is closed) or below, or null.
     ImageEntry* Neighbour(int column, int row, bool toRight);
-    // Throws kStitchNoPicture when there is none.
+    // Throws kStitchNoPicture when there is none, or when the grid lacks pictures, since some were deleted.
     GridPair PairAt(int column, int row, bool toRight);
     // All pairs: those to the right row by row, then those below column by column.
     std::vector<GridPair> Pairs();
@@ -154,7 +154,9 @@ public:
     void SetCount(int newCount);
     // Takes a picture out of a line. It waits behind the list, with its levels, until the host knows of it.
     void Drop(int place);
-    void TakeDroppedBack();
+    // All, or those dropped after so many.
+    void TakeDroppedBack(size_t before = 0);
+    size_t Dropped() const { return droppedFrom_.size(); }
     void ReleaseDropped();
 
 private:
