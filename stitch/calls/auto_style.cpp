@@ -8,10 +8,14 @@
 namespace {
 
 bool AreCopies(StitchSession& session, ImageEntry& first, ImageEntry& second) {
-    const int level = std::min(2, session.coarsestLevel); // always held
-    LevelPicture a(session, first, level), b(session, second, level);
-    return a->Width() == b->Width() && a->Height() == b->Height() &&
-           std::memcmp(a->Pixels(), b->Pixels(), a->PixelBytes()) == 0;
+    // A stitch gives up what lies between the coarsest level and the finest: it would be made again.
+    for (const int level : {session.coarsestLevel, std::min(2, session.coarsestLevel)}) {
+        LevelPicture a(session, first, level), b(session, second, level);
+        if (a->Width() != b->Width() || a->Height() != b->Height() ||
+            std::memcmp(a->Pixels(), b->Pixels(), a->PixelBytes()) != 0)
+            return false;
+    }
+    return true;
 }
 
 } // namespace

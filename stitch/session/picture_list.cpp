@@ -13,7 +13,7 @@ constexpr int64_t kCoarsestArea = 3600;
 constexpr double kGivenFocalLength = 28;
 
 int PyramidDepth(int count, const ImageSize* sizes) {
-    int64_t area = UINT32_MAX;
+    int64_t area = 0xFFFFFFF;
     for (int i = 0; i < count; ++i)
         area = std::min(area, int64_t{sizes[i].width} * sizes[i].height);
     int depth = 0;

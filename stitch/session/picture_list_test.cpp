@@ -85,6 +85,12 @@ TEST(PictureList, APictureThatTheHostDoesNotKnowToBeDroppedKeepsItsPlace) {
         stitchAll(nullptr);
         EXPECT_EQ(NamesInList(stitch), "acd");
     }
+    // The host hears that the work begins before it has to load pictures again.
+    album.world.cancelAt = int(album.world.reports.size()) + 1;
+    PhotographedWorld::roomFor = 0;
+    stitchAll(nullptr, kStitchCancelled);
+    PhotographedWorld::roomFor = INT_MAX;
+
     album.world.throwAtEnd = 0; // when the pictures are aligned
     stitchAll(nullptr, kStitchFailed);
     EXPECT_EQ(NamesInList(stitch), "abcde");
