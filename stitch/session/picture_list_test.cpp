@@ -107,11 +107,13 @@ TEST(PictureList, APictureThatTheHostDoesNotKnowToBeDroppedKeepsItsPlace) {
     stitchAll(album.world.Paths());
     EXPECT_EQ(MosAppendImages(&stitch, 1, album.world.Paths(), album.world.Sizes()), 0);
     EXPECT_EQ(NamesInList(stitch), "aca");
+}
 
+TEST(PictureList, ACopyKeepsItsPlaceWhenTheStitchFails) {
     Album withCopy({{"a", 0, 0}, {"b", 0, 0}, {"c", 30, 0}, {"d", 60, 0}});
     ASSERT_EQ(withCopy.Load(), 0);
     withCopy.world.throwAtEnd = 0;
-    columns = 4;
+    int32_t columns = 4, rows = 1;
     void* result = nullptr;
     EXPECT_EQ(MosAutoStitch(withCopy.stitch, 0, &columns, &rows, nullptr, &result, nullptr, nullptr, nullptr,
                             nullptr, nullptr),
