@@ -92,7 +92,7 @@ void JudgeLinks(StitchSession& session) {
     // enough only in larger pictures.
     const int usual = std::max(session.coarsestLevel - 1, session.finestLevel);
     std::vector<GridPair> pairs = session.grid.Pairs();
-    for (const int level : {usual, std::max(usual - 1, session.finestLevel)}) {
+    for (int level = usual; level >= std::max(usual - 2, session.finestLevel); level--) {
         std::map<ImageEntry*, LevelPicture> pictures;
         for (const GridPair& pair : pairs)
             for (ImageEntry* entry : {pair.picture, pair.neighbour})

@@ -3,7 +3,10 @@
 
 #include <gtest/gtest.h>
 
-// The sea, darker towards the camera. The path says which waves it has, and whether there is a rock.
+constexpr int kNarrow = 32; // pixels
+
+// The sea, darker towards the camera. The path says which waves it has, and whether there is a rock or it
+// goes on from another picture that shares a narrow strip.
 static int32_t LoadSea(const char16_t* path, void** dib, void*) {
     constexpr int kWidth = 640, kHeight = 480, kWave = 32;
     auto* block = static_cast<uint8_t*>(std::calloc(1, sizeof(BITMAPINFOHEADER) + 3 * kWidth * kHeight));
@@ -14,9 +17,10 @@ static int32_t LoadSea(const char16_t* path, void** dib, void*) {
     header->biHeight = kHeight;
     header->biBitCount = 24;
     uint8_t* pixel = block + sizeof(BITMAPINFOHEADER);
+    const int left = path[1] == u'n' ? kWidth - kNarrow : 0;
     for (int y = 0; y < kHeight; ++y)
         for (int x = 0; x < kWidth; ++x, pixel += 3) {
-            const size_t wave = std::hash<std::string>()(std::to_string(x / kWave) + char(path[0]) +
+            const size_t wave = std::hash<std::string>()(std::to_string((left + x) / kWave) + char(path[0]) +
                                                          std::to_string(y / kWave)) %
                                 24;
             const bool isRock = path[1] == u'r' && std::abs(x - 300) < 60 && std::abs(y - 200) < 60;
@@ -30,7 +34,8 @@ TEST(Likeness, WavesAreNotTheSameBecauseTheSeaGetsDarker) {
     const struct {
         const char *first, *second;
         bool fits;
-    } cases[] = {{"a", "a", true}, {"a", "b", false}, {"ar", "br", true}};
+    } cases[] = {
+        {"a", "a", true}, {"a", "b", false}, {"ar", "br", true}, {"a", "an", true}, {"a", "bn", false}};
     for (const auto& c : cases) {
         PhotographedWorld world({{c.first, 0, 0, 640, 480}, {c.second, 0, 0, 640, 480}});
         StitchCallbacks callbacks = world.Callbacks();
@@ -39,6 +44,8 @@ TEST(Likeness, WavesAreNotTheSameBecauseTheSeaGetsDarker) {
         ASSERT_EQ(MosLoadImages(stitch, world.Count(), world.Paths(), world.Sizes()), 0);
         NeighbourLink& link = stitch->grid.entries[0].right;
         link.transform = Matrix3d::Identity();
+        if (c.second[1] == 'n')
+            link.transform.m02 = (640 - kNarrow) >> stitch->finestLevel;
         JudgeLinks(*stitch);
         EXPECT_EQ(link.fits, c.fits) << c.first << c.second;
         MosReleaseStitch(stitch);
