@@ -14,8 +14,10 @@ constexpr double kUsualStep = 0.5; // where nothing is known
 // Two pictures that are shifted by less share enough for keypoints to find it.
 constexpr double kCertainShift = 0.6;
 constexpr double kTolerance = 0.25;
-// A picture is superfluous that lies so near to another, when the way past it is not too long. Of the usual
-// step.
+// A picture is superfluous between two that share so much: each more would leave less of the height, since of
+// three that show the same the last gives way.
+constexpr double kShortWayPast = 0.3;
+// So is one that lies so near to another, when the way past it is not too long. Of the usual step.
 constexpr double kShortStep = 0.33, kLongStep = 1.25;
 
 } // namespace
@@ -93,8 +95,9 @@ int Circle::PutSurplusLast() {
     double last = places_[0];
     for (int i = 1; i < count; ++i) {
         const double next = i + 1 < count ? places_[i + 1] : places_[0] + length_;
-        const bool isSuperfluous = next - last < kLongStep * usual &&
-                                   std::min(places_[i] - last, next - places_[i]) < kShortStep * usual;
+        const double wayPast = next - last, step = std::min(places_[i] - last, next - places_[i]);
+        const bool isSuperfluous =
+            wayPast < kShortWayPast || (wayPast < kLongStep * usual && step < kShortStep * usual);
         (isSuperfluous ? surplus : kept).push_back(row_[i]);
         last = isSuperfluous ? last : places_[i];
     }

@@ -96,7 +96,9 @@ const OverlapWitness::Step& OverlapWitness::StepTo(int first, int second, Side s
             return isSameView;
         const double x = double(dx) / a.Width(), y = double(dy) / a.Height();
         const double along = side == kBelow ? y : x, stray = std::abs(side == kBelow ? x : y);
-        return side == kAnywhere || (stray < kFarthestStray && (side == kBeside || along >= stray));
+        // Where two show nearly the same, neither side is wrong.
+        return side == kAnywhere || IsSamePlace(dx / 2, dy / 2, a.Width(), a.Height()) ||
+               (stray < kFarthestStray && (side == kBeside || along >= stray));
     });
     step.witnesses = pairs.size();
     for (const KeypointPair& pair : pairs) {

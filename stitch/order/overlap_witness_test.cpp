@@ -12,6 +12,8 @@ TEST(OverlapWitness, LinesPicturesUpWhereKeypointsPutThem) {
         {{{"f", 64, 22}, {"b", 32, 0}, {"d", 0, 22}, {"a", 0, 1}, {"e", 33, 23}, {"c", 65, 0}}, 3, "abcdef"},
         // The second picture shows almost what the first does.
         {{{"d", 62, -1}, {"b", 4, 0}, {"a", 0, 0}, {"e", 92, 9}, {"c", 33, 0}, {"f", 120, 0}}, 6, "abcdef"},
+        // So does this one, a little higher.
+        {{{"d", 62, -1}, {"b", 2, 6}, {"a", 0, 0}, {"e", 92, 9}, {"c", 33, 0}, {"f", 120, 0}}, 6, "abcdef"},
         // They share so little that only one of them finds it in the other.
         {{{"b", 31, 0}, {.name = "a", .yaw = 0, .pitch = 0, .bareRight = 125}}, 2, "ab"},
         {{{"b", 0, 23}, {.name = "a", .yaw = 0, .pitch = 0, .bareRight = 288}}, 1, "ab"},
