@@ -341,11 +341,11 @@ void RemovePicture(StitchSession& session, int place, int level) {
     ImageGrid& grid = session.grid;
     std::vector<GridPair> pairs = grid.Pairs();
     if (place == int(pairs.size())) {
-        grid.Drop(place);
+        grid.Drop(place, place - 1);
         return;
     }
     const NeighbourLink one = pairs[place - 1].Link(), two = pairs[place].Link();
-    grid.Drop(place);
+    grid.Drop(place, place - 1);
     pairs = grid.Pairs();
     const GridPair& pair = pairs[place - 1];
     SetOverlaps(pair, ShiftOf(one).x + ShiftOf(two).x, ShiftOf(one).y + ShiftOf(two).y);

@@ -22,10 +22,12 @@ bool AreCopies(StitchSession& session, ImageEntry& first, ImageEntry& second) {
 
 void LeaveOutCopies(StitchSession& session) {
     ImageGrid& grid = session.grid;
-    for (int i = grid.count - 1; i > 0 && grid.count > 2; i--)
-        if (std::any_of(grid.entries.begin(), grid.entries.begin() + i,
-                        [&](ImageEntry& entry) { return AreCopies(session, entry, grid.entries[i]); }))
-            grid.Drop(i);
+    for (int i = grid.count - 1; i > 0; i--)
+        for (int other = 0; other < i && grid.count > 2; other++)
+            if (AreCopies(session, grid.entries[other], grid.entries[i])) {
+                grid.Drop(i, other);
+                break;
+            }
 }
 
 int32_t MosAutoStyleStitch(StitchSession* stitch, COLORREF background, const ImageSize* sizes,

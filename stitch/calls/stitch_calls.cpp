@@ -142,6 +142,7 @@ int32_t MosAutoStitchBySpecifiedBrightness(StitchSession* stitch, COLORREF backg
         if (column < 0 || column >= *columns || row < 0 || row >= *rows ||
             index >= static_cast<int64_t>(entries.size()))
             return kStitchNoReference;
+        stitch->grid.TakeDroppedBack();
         entries[index].isReference = true;
     }
     return MosAutoStitch(stitch, background, columns, rows, paths, result, overlaps, overlapCount, seams,

@@ -88,7 +88,8 @@ void ImageGrid::SetCount(int newCount) {
         Reshape(count, 1);
 }
 
-void ImageGrid::Drop(int place) {
+void ImageGrid::Drop(int place, int standIn) {
+    entries[standIn].isReference |= entries[place].isReference;
     std::rotate(entries.begin() + place, entries.begin() + place + 1, entries.begin() + count);
     SetCount(count - 1);
     droppedFrom_.push_back(place);

@@ -121,6 +121,27 @@ TEST(PictureList, ACopyKeepsItsPlaceWhenTheStitchFails) {
     EXPECT_EQ(NamesInList(*withCopy.stitch), "abcd");
 }
 
+TEST(PictureList, TheReferenceIsThePictureThatTheHostNames) {
+    // The third is a copy of the first, and the fourth shows almost what the second does: both are left out.
+    Album album({{"a", 0, 0},
+                 {.name = "b", .yaw = 30, .pitch = 0, .gain = 0.5},
+                 {"a", 0, 0},
+                 {.name = "c", .yaw = 32, .pitch = 0, .gain = 0.5},
+                 {.name = "d", .yaw = 60, .pitch = 0, .gain = 0.8}});
+    ASSERT_EQ(album.Load(), 0);
+    const int standIns[] = {0, 1, 0, 1, 2};
+    for (int named = 0; named < 5; ++named) {
+        int32_t columns = 5, rows = 1;
+        void* result = nullptr;
+        const int32_t reference[] = {named, 0};
+        ASSERT_EQ(MosAutoStitchBySpecifiedBrightness(album.stitch, 0, reference, &columns, &rows, nullptr,
+                                                     &result, nullptr, nullptr, nullptr, nullptr, nullptr),
+                  0);
+        EXPECT_EQ(NamesInList(*album.stitch), "abd");
+        EXPECT_EQ(album.stitch->grid.entries[standIns[named]].exposure[1][128], 128) << named;
+    }
+}
+
 TEST(PictureList, AFullPictureStaysUntilItsLastReaderGoes) {
     Album album({{"a", 0, 0}, {"b", 30, 0}});
     ASSERT_EQ(album.Load(), 0);

@@ -153,7 +153,8 @@ public:
     // For a list that got longer or shorter. A tile grid keeps its columns and rows.
     void SetCount(int newCount);
     // Takes a picture out of a line. It waits behind the list, with its levels, until the host knows of it.
-    void Drop(int place);
+    // If it was the reference, one that shows the same is it now.
+    void Drop(int place, int standIn = 0);
     // All, or those dropped after so many.
     void TakeDroppedBack(size_t before = 0);
     size_t Dropped() const { return droppedFrom_.size(); }
