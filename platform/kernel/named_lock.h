@@ -1,5 +1,5 @@
-// Private: what the processes of one user share under a name. It exists while one of them has
-// it open, and the system ends that with the process, however it dies.
+// Private: what the processes of one user share under a name. It exists while one of them has it open, and
+// ends with the process, however it dies: even when a silent disk still holds that up.
 #pragma once
 
 #include <string>
@@ -21,6 +21,6 @@ public:
     void Disown();
 
 private:
-    int file_;
+    int file_ = -1;
     bool existed_ = false;
 };

@@ -8,6 +8,7 @@
 #include <atomic>
 #include <fstream>
 #include <string>
+#include <sys/ptrace.h>
 #include <sys/wait.h>
 #include <unistd.h>
 #include <vector>
@@ -174,8 +175,20 @@ TEST(Threads, ANamedMutexIsKnownUntilItsProcessDies) {
     const HANDLE mutex = CreateMutexW(nullptr, TRUE, name);
     EXPECT_EQ(GetLastError(), ERROR_ALREADY_EXISTS);
     EXPECT_EQ(WaitForSingleObject(mutex, 20), WAIT_TIMEOUT);
+    // Held up on its way out, as by a disk that doesn't answer.
+    const bool isHeldUp = ptrace(PTRACE_SEIZE, other, nullptr, PTRACE_O_TRACEEXIT) == 0;
     kill(other, SIGKILL);
     waitpid(other, nullptr, 0);
+    if (isHeldUp) {
+        const HANDLE successor = CreateMutexW(nullptr, TRUE, name);
+        EXPECT_EQ(GetLastError(), ERROR_SUCCESS);
+        CloseHandle(CreateMutexW(nullptr, TRUE, name));
+        EXPECT_EQ(GetLastError(), ERROR_ALREADY_EXISTS);
+        CloseHandle(successor);
+        EXPECT_EQ(WaitForSingleObject(mutex, 0), WAIT_TIMEOUT);
+        ptrace(PTRACE_CONT, other, nullptr, nullptr);
+        waitpid(other, nullptr, 0);
+    }
     EXPECT_EQ(WaitForSingleObject(mutex, 5000), WAIT_OBJECT_0);
     CloseHandle(mutex);
     CloseHandle(CreateMutexW(nullptr, TRUE, name));

@@ -1,5 +1,5 @@
-// A shared window listens on a local datagram socket without a file, which vanishes with its process however
-// that ends. The kernel tells who sent each request.
+// A shared window listens on a local datagram socket. Its file stays behind, but leads nowhere once the
+// process has ended, or to the last window that was shared. The kernel tells who sent each request.
 #include "platform/windows/shared_windows.h"
 
 #include "platform/kernel/named_lock.h"
@@ -33,20 +33,20 @@ constexpr UINT kComeForward = WM_ACTIVATE;
 class Socket {
 public:
     Socket(std::u16string_view className, std::u16string_view title) {
-        const std::string name = PathSharedByUser(std::u16string(className) + u" " + std::u16string(title));
-        // After the leading zero, which says that there is no file.
-        std::snprintf(address_.sun_path + 1, sizeof address_.sun_path - 1, "seamweave-%zx",
-                      std::hash<std::string>()(name));
+        const std::string path = PathSharedByUser(std::u16string(className) + u" " + std::u16string(title));
+        if (path.size() < sizeof address_.sun_path) // or nobody finds it
+            path.copy(address_.sun_path, path.size());
     }
     Socket(const Socket&) = delete;
     Socket& operator=(const Socket&) = delete;
     ~Socket() { close(file_); }
 
     int File() const { return file_; }
-    bool Connect() { return connect(file_, Address(), sizeof address_) == 0; }
+    bool Connect() { return *address_.sun_path && connect(file_, Address(), sizeof address_) == 0; }
     bool Listen() {
         const int on = 1;
-        return setsockopt(file_, SOL_SOCKET, SO_PASSCRED, &on, sizeof on) == 0 &&
+        unlink(address_.sun_path); // a process that was killed may still have it
+        return *address_.sun_path && setsockopt(file_, SOL_SOCKET, SO_PASSCRED, &on, sizeof on) == 0 &&
                bind(file_, Address(), sizeof address_) == 0;
     }
     bool Send(const Request& request) { return send(file_, &request, sizeof request, 0) == sizeof request; }

@@ -13,9 +13,13 @@ TEST(SharedWindows, AreFoundWhileTheyLiveAndHearWhatIsPosted) {
     record.lpszClassName = u"Shared";
     RegisterClassW(&record);
     const std::u16string title = ToUtf16(std::to_string(getpid()));
-    const HWND window = CreateWindowExW(0, u"Shared", title.c_str(), WS_POPUP, 0, 0, 10, 10, nullptr, nullptr,
-                                        nullptr, nullptr);
+    const auto create = [&] {
+        return CreateWindowExW(0, u"Shared", title.c_str(), WS_POPUP, 0, 0, 10, 10, nullptr, nullptr, nullptr,
+                               nullptr);
+    };
+    const HWND left = create(), window = create();
     EXPECT_FALSE(FindWindowW(u"Shared", title.c_str()));
+    ASSERT_TRUE(ShareWindow(left)); // as by a process that was killed and hangs
     ASSERT_TRUE(ShareWindow(window));
     EXPECT_FALSE(FindWindowW(u"Shared", u"another title"));
     const HWND found = FindWindowW(u"Shared", title.c_str());
@@ -31,4 +35,5 @@ TEST(SharedWindows, AreFoundWhileTheyLiveAndHearWhatIsPosted) {
     }
     DestroyWindow(window);
     EXPECT_FALSE(FindWindowW(u"Shared", title.c_str()));
+    DestroyWindow(left);
 }
