@@ -37,7 +37,7 @@ FolderListing ReadListing(const std::u16string& folder, const FolderListing& bef
         if (at->is_symlink())
             links.push_back(at->path());
         else if (const auto stamp = StampOfFile(at->path()))
-            listing.emplace(path, *stamp);
+            listing.emplace(path, ListedFile{*stamp});
     }
     if (error && listing.empty() && links.empty())
         throw std::system_error(error);
@@ -47,8 +47,8 @@ FolderListing ReadListing(const std::u16string& folder, const FolderListing& bef
     for (size_t i = 0; i < links.size(); i++) {
         const std::u16string path = JoinPath(folder, FromHostPath(links[i].filename()));
         const auto known = before.find(path);
-        if (const auto stamp = stamps[i].value_or(known == before.end() ? 0 : known->second))
-            listing.emplace(path, *stamp);
+        if (const auto stamp = stamps[i].value_or(known == before.end() ? 0 : known->second.stamp))
+            listing.emplace(path, ListedFile{*stamp, true});
     }
     return listing;
 }

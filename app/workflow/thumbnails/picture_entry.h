@@ -19,8 +19,13 @@ struct ChosenPicture {
     ObjectRef thumbnail;
 };
 
-// The paths of the picture files, each with its FileStamp.
-using FolderListing = std::map<std::u16string, int64_t>;
+struct ListedFile {
+    int64_t stamp = 0;   // its FileStamp
+    bool isLink = false; // which may lead to another disk
+    bool operator==(const ListedFile&) const = default;
+};
+// By the paths of the picture files.
+using FolderListing = std::map<std::u16string, ListedFile>;
 // Throws a system_error when the folder can't be opened. While its disk is slow to answer the windows are
 // kept alive, and the user may give it up; then nothing. `before`: the last listing, for links to disks that
 // are silent now.

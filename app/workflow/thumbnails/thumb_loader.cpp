@@ -36,8 +36,8 @@ void CThumbLoader::Open(FolderListing listing) {
     isListedTooSoon_ = !work_->WaitForLook(kPatience);
 
     std::vector<PictureEntry> entries;
-    for (const auto& [file, stamp] : listing_)
-        entries.push_back({file, stamp / kStampsPerSecond, work_->InfoOf(file).value_or(PhotoInfo())});
+    for (const auto& [file, listed] : listing_)
+        entries.push_back({file, listed.stamp / kStampsPerSecond, work_->InfoOf(file).value_or(PhotoInfo())});
     SortPictureEntries(entries);
     files_.clear();
     indexes_.clear();
@@ -122,7 +122,7 @@ bool CThumbLoader::LoadThumbnailsNow(const std::vector<std::u16string>& paths) {
         }
         underWay.pop_front();
         if (const auto listed = listing_.find(paths[i]); listed != listing_.end())
-            listed->second = *stamp;
+            listed->second.stamp = *stamp;
         List(paths[i], *stamp / kStampsPerSecond);
     }
     return true;

@@ -21,19 +21,22 @@ std::shared_ptr<ThumbWork> ThumbWork::Begin(const ThumbWork& before, const Folde
     const Guard ownGuard(work->lock_);
     {
         const Guard guard(before.lock_);
-        for (const auto& [path, stamp] : listing) {
+        for (const auto& [path, listed] : listing) {
+            if (listed.isLink)
+                work->links_.insert(path);
             const auto known = before.known_.find(path);
-            if (known != before.known_.end() && known->second.fileStamp == stamp)
+            if (known != before.known_.end() && known->second.fileStamp == listed.stamp)
                 work->known_.insert(*known);
             else
                 work->looks_.push_back({{}, path, true});
             const auto cached = before.cache_.find(path);
-            if (cached != before.cache_.end() && cached->second.fileStamp == stamp)
+            if (cached != before.cache_.end() && cached->second.fileStamp == listed.stamp)
                 work->cache_.insert(*cached);
         }
     }
-    const int cores = std::max<int>(std::thread::hardware_concurrency(), 2);
-    for (int i = 1; i < cores; ++i, ++work->threadCount_) // one is the window's
+    // One core is the window's.
+    const int threads = std::max<int>(std::thread::hardware_concurrency() - 1, 2);
+    for (; work->threadCount_ < threads; ++work->threadCount_)
         if (!AnswerOr(false, [&] { return StartBackgroundThread([work] { work->Run(); }); }))
             break;
     return work;
@@ -206,18 +209,34 @@ std::optional<ThumbWork::Job> ThumbWork::TakeJob(const std::optional<Job>& done)
         std::erase(inHand_, *done);
         hasDone_.notify_all();
     }
-    hasWork_.wait(guard, [this]() REQUIRES(lock_) {
-        return isStopped_ || !looks_.empty() || (!isPaused_ && !queue_.empty());
+    std::optional<Job> job;
+    const auto takeFrom = [&](std::deque<Job>& jobs) REQUIRES(lock_) {
+        const bool mayFollowLinks = MayFollowLinks();
+        const auto next = std::ranges::find_if(jobs, [&](const Job& next) REQUIRES(lock_) {
+            return mayFollowLinks || !links_.contains(next.path);
+        });
+        if (next == jobs.end())
+            return false;
+        job = std::move(*next);
+        jobs.erase(next);
+        return true;
+    };
+    hasWork_.wait(guard, [&]() REQUIRES(lock_) {
+        return isStopped_ || (!isPaused_ && takeFrom(queue_)) || takeFrom(looks_);
     });
     if (isStopped_) {
         --threadCount_;
         hasDone_.notify_all();
         return std::nullopt;
     }
-    std::deque<Job>& jobs = isPaused_ || queue_.empty() ? looks_ : queue_;
-    inHand_.push_back(std::move(jobs.front()));
-    jobs.pop_front();
-    return inHand_.back();
+    inHand_.push_back(*job);
+    return job;
+}
+
+// They may all lead to a disk that doesn't answer: one thread is left for the other pictures.
+bool ThumbWork::MayFollowLinks() const {
+    const auto isLink = [&](const Job& job) REQUIRES(lock_) { return links_.contains(job.path); };
+    return std::ranges::count_if(inHand_, isLink) + 1 < std::max(threadCount_, 2);
 }
 
 void ThumbWork::Serve(const Job& job) {

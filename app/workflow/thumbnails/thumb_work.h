@@ -9,6 +9,7 @@
 #include <chrono>
 #include <condition_variable>
 #include <memory>
+#include <set>
 
 class ThumbWork {
 public:
@@ -61,6 +62,7 @@ private:
 
     void Run();
     std::optional<Job> TakeJob(const std::optional<Job>& done);
+    bool MayFollowLinks() const REQUIRES(lock_);
     void Serve(const Job& job);
     void LookInto(const std::u16string& path);
     void DecodeSmall(const std::u16string& path);
@@ -69,6 +71,7 @@ private:
     std::condition_variable hasWork_, hasDone_;
     std::map<std::u16string, Known, std::less<>> known_ GUARDED_BY(lock_);
     std::map<std::u16string, Cached, std::less<>> cache_ GUARDED_BY(lock_);
+    std::set<std::u16string> links_ GUARDED_BY(lock_);
     std::deque<Job> looks_ GUARDED_BY(lock_), queue_ GUARDED_BY(lock_);
     std::vector<Job> inHand_ GUARDED_BY(lock_);
     int threadCount_ GUARDED_BY(lock_) = 0;

@@ -13,7 +13,8 @@ using testing::ElementsAre;
 using ThumbLoader = PictureTest;
 
 void WaitUntilServed(const CThumbLoader& loader) {
-    while (loader.HasPendingRequests())
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10);
+    while (loader.HasPendingRequests() && std::chrono::steady_clock::now() < end)
         std::this_thread::yield();
 }
 
@@ -93,17 +94,30 @@ TEST_F(ThumbLoader, MakesThumbnailsBeforeItLooksIntoFurtherFiles) {
     const TestMount second(folder.Path() / "second", TestMount::kSilent);
     if (!second.Works())
         GTEST_SKIP() << "Nothing can be mounted here";
-    FolderListing listing{{folder / "seen.jpg", 1}};
+    FolderListing listing{{folder / "seen.jpg", {1}}};
     for (unsigned i = 0; i <= std::thread::hardware_concurrency(); ++i) // more than there are threads
         for (const std::string disk : {"first/", "second/"})
-            listing.emplace(folder / (disk + std::to_string(i)), 1);
+            listing[folder / (disk + std::to_string(i))] = {1};
     CThumbLoader loader;
     loader.Open(listing);
     loader.QueueRequest({loader.IndexOfPath(folder / "seen.jpg"), 160}, true);
     first.GiveUp();
-    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10);
-    while (loader.HasPendingRequests() && std::chrono::steady_clock::now() < end)
-        std::this_thread::yield();
+    WaitUntilServed(loader);
+    EXPECT_TRUE(loader.IsCached(folder / "seen.jpg"));
+}
+
+TEST_F(ThumbLoader, HoldsNoPictureUpForLinksToASilentDisk) {
+    Shell("convert -size 16x16 xc:red seen.jpg && mkdir net");
+    const TestMount disk(folder.Path() / "net", TestMount::kSilent);
+    if (!disk.Works())
+        GTEST_SKIP() << "Nothing can be mounted here";
+    FolderListing listing{{folder / "seen.jpg", {1}}};
+    for (unsigned i = 0; i <= std::thread::hardware_concurrency(); ++i) // more than there are threads
+        listing[folder / ("net/" + std::to_string(i))] = {1, true};
+    CThumbLoader loader;
+    loader.Open(listing);
+    loader.QueueRequest({loader.IndexOfPath(folder / "seen.jpg"), 160}, true);
+    WaitUntilServed(loader);
     EXPECT_TRUE(loader.IsCached(folder / "seen.jpg"));
 }
 
