@@ -27,6 +27,8 @@ struct Tips {
     bool enabled = true;
     // The client of the element whose tip is being handled.
     ZelObject current = nullptr;
+    ElementLink under; // the mouse, when it last moved
+    bool wasPressed = false;
 };
 
 Tips& TheTips() {
@@ -169,6 +171,12 @@ void CheckTooltip(ZelObject rootElement, const POINT& point) {
     POINT local = {point.x - origin.x, point.y - origin.y};
     ObjectRef kept = ObjectRef::Keep(Send(rootElement, kElementHitTest, kHitVisible, &local));
     Element* element = Element::Of(kept);
+    if (TheTips().under != kept) {
+        TheTips().under = kept;
+        TheTips().wasPressed = false;
+    }
+    if (TheTips().wasPressed) // the user knows what it does, and the tip may cover the next button
+        return;
     if (ZelObject current = TheTips().current) {
         if (element && element->tooltipClient == current)
             return;
@@ -190,10 +198,12 @@ void DropTooltip() {
     ObjectRef element = ObjectRef::Keep(tips.element);
     Send(element, kElementDropTooltip);
     tips.current = nullptr;
+    tips.wasPressed = false;
 }
 
 void HideTooltip() {
     Reset();
+    TheTips().wasPressed = true;
 }
 
 void TimerClient::OnCreate() {

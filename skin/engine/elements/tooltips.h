@@ -7,7 +7,7 @@
 void CheckTooltip(ZelObject rootElement, const POINT& point);
 // The mouse has left: the element lets go of its tip.
 void DropTooltip();
-// A press hides the tip.
+// A press hides the tip until the mouse goes to another element.
 void HideTooltip();
 
 // Waits for the tip of an element and for its end. An element keeps one while its tip is handled.

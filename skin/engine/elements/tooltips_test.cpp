@@ -109,9 +109,16 @@ TEST_F(Tooltips, ComeWhenTheMouseRestsAndGo) {
     CheckTooltip(top, {60, 10});
     EXPECT_EQ(windows, "open4/0 close open4/0 ");
     HideTooltip();
+    Send(Child(1), kElementInput, Input::kLeftDown);
+    CheckTooltip(top, {61, 10});
+    At(400);
+    EXPECT_EQ(windows, "open4/0 close open4/0 close ") << "a press ends it";
     CheckTooltip(top, {110, 10});
     At(500);
     EXPECT_EQ(windows, "open4/0 close open4/0 close ") << "an element without a text has no tip";
+    CheckTooltip(top, {60, 10});
+    At(600);
+    EXPECT_EQ(windows, "open4/0 close open4/0 close open4/0 ");
 }
 
 TEST_F(Tooltips, MayBeSuppliedByTheHandler) {
