@@ -142,6 +142,8 @@ TEST_F(Corrections, MarksOnTheSameDetailsStitchAPairAgain) {
             return std::hypot(mark.x - found[0].x, mark.y - found[0].y);
         };
         const POINT handle = HandleOfMark(0, 0);
+        Drag(handle, {handle.x - 9, handle.y + 7}, "Esc");
+        EXPECT_EQ(distance(), 0);
         Drag(handle, {handle.x - 9, handle.y + 7});
         EXPECT_GT(distance(), 5);
         Click("butn_automatch1");
@@ -206,6 +208,9 @@ TEST_F(Corrections, ASeamFollowsItsPointsAndKeepsThem) {
         WaitForText("status_bar", ToUtf8(GetSkinString(kStringPointRefused)));
         Drag(first, {first.x, PlaceOf(Control("imgc_imagcontrol")).top + 1});
         WaitForText("status_bar", ToUtf8(GetSkinString(kStringPositionDoesNotFit)));
+        Drag(first, BesideSeam(1, 0.4), "Esc");
+        EXPECT_EQ(SeamPoint(1).x, first.x);
+        EXPECT_EQ(SeamPoint(1).y, first.y);
         std::string before = ShownPixels();
         Drag(first, BesideSeam(1, 0.4));
         WaitForSeamPoints(1, 1);

@@ -210,7 +210,7 @@ void DoubleClick(POINT screen) {
     Settle();
 }
 
-void Drag(POINT from, POINT to) {
+void Drag(POINT from, POINT to, const std::string& keys) {
     constexpr int kSteps = 6;
     LetEarlierClickPass(from);
     PointAt(from);
@@ -219,6 +219,8 @@ void Drag(POINT from, POINT to) {
     for (int step = 1; step <= kSteps; step++)
         PointAt({from.x + (to.x - from.x) * step / kSteps, from.y + (to.y - from.y) * step / kSteps});
     Settle();
+    if (!keys.empty())
+        Press(keys);
     SetButton(Button::kLeft, false);
     Settle();
 }

@@ -56,7 +56,8 @@ void Click(POINT screen, Button button = Button::kLeft);
 void Click(ZelObject element);
 void Click(const char* name);
 void DoubleClick(POINT screen);
-void Drag(POINT from, POINT to);
+// `keys` are pressed before the button is let go.
+void Drag(POINT from, POINT to, const std::string& keys = {});
 void Wheel(POINT screen, int notches);
 void ChooseMenu(const char* title, const char* entry);
 

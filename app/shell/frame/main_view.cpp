@@ -232,7 +232,7 @@ LRESULT CMainView::OnMessage(UINT message, WPARAM wParam, LPARAM lParam, bool* h
     case WM_SYSKEYDOWN:
         // Enter stitches, prints and opens: held down, it would do so on page after page, or again and again.
         *handled = isSplashOpen_ || (wParam == VK_RETURN && IsRepeatedKey(lParam));
-        if (*handled || Zel0GetGValue(kSlotCapture))
+        if (*handled || (Zel0GetGValue(kSlotCapture) && wParam != VK_ESCAPE)) // that gives up what is dragged
             return 0;
         if (wParam == VK_F1 && !IsRepeatedKey(lParam))
             OpenTutorialLink();

@@ -11,6 +11,7 @@
 #include "app/workflow/seams/correction_pages.h"
 #include "app/workflow/seams/fine_tune_page.h"
 #include "platform/rects.h"
+#include "platform/windows/input.h"
 #include "skin/engine/element_calls.h"
 #include "viewpane/viewpane.h"
 
@@ -146,6 +147,8 @@ LRESULT CAdjustPage::OnMessage(UINT message, WPARAM wParam, LPARAM lParam, bool*
         if (*handled)
             RefreshPanCursor(side.control, zoomBar_.CanZoomOut());
     }
+    if (message == WM_KEYDOWN && wParam == VK_ESCAPE)
+        *handled = std::ranges::any_of(sides_, [](Side& side) { return side.marks.GiveUpDrag(); });
     *handled = *handled || OnMouse(message, PointOfMessage(lParam));
     return 0;
 }

@@ -57,6 +57,7 @@ private:
     bool ShowCursorOfOverlap();
     bool OnButtonDown(POINT point);
     void OnButtonUp(POINT point, bool isOnPicture);
+    bool GiveUpPress();
     bool SelectEditPoint(POINT point);
     void InsertEditPoint(POINT point);
     bool MoveEditPoint(POINT point);

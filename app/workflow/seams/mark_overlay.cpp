@@ -91,6 +91,14 @@ bool CMarkOverlay::OnMouseMove(uint32_t, POINT point) {
     return true;
 }
 
+bool CMarkOverlay::GiveUpDrag() {
+    if (!IsDragging())
+        return false;
+    marks_[selected_] = drag_->mark;
+    PlaceMarkLayers();
+    return OnButtonUp(0, {});
+}
+
 bool CMarkOverlay::OnButtonUp(uint32_t, POINT) {
     if (!IsDragging())
         return false;

@@ -19,6 +19,8 @@ public:
     bool OnButtonDown(uint32_t keys, POINT point) override;
     bool OnMouseMove(uint32_t keys, POINT point) override;
     bool OnButtonUp(uint32_t keys, POINT point) override;
+    // The mark goes back. False when none is dragged.
+    bool GiveUpDrag();
 
 private:
     struct Drag {

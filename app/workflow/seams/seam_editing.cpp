@@ -132,6 +132,15 @@ void CFineTunePage::OnButtonUp(POINT point, bool isOnPicture) {
         SetAppCursor(IDC_ARROW, MainFrameWindow());
 }
 
+// The point stays where it was.
+bool CFineTunePage::GiveUpPress() {
+    if (!std::exchange(press_, std::nullopt))
+        return false;
+    Zel0SetGValue(kSlotCapture, nullptr);
+    ShowCursorOfOverlap();
+    return true;
+}
+
 // ---- The points
 
 bool CFineTunePage::SelectEditPoint(POINT point) {
