@@ -9,14 +9,9 @@
 #include <cstring>
 #include <utility>
 
-#if defined(__x86_64__)
-#include <immintrin.h>
-#endif
-
 namespace {
 
-constexpr int kRestsAt = 128; // cells from the seam
-constexpr int kBeside = 3;    // pixels that a place between them is read from
+constexpr int kBeside = 3; // pixels that a place between them is read from
 
 // A row of cells of one picture.
 struct CellRow {
@@ -114,7 +109,7 @@ struct Between {
     uint8_t* pixel; // that shows it
 };
 
-void Draw(const Between* places, size_t count, ptrdiff_t stride) {
+VECTOR_CODE void Draw(const Between* places, size_t count, ptrdiff_t stride) {
     for (const Between* place = places; place != places + count; place++) {
         const Weights across(place->right), down(place->down);
         Lanes columns[4];
@@ -133,50 +128,15 @@ void Draw(const Between* places, size_t count, ptrdiff_t stride) {
     }
 }
 
-#if defined(__x86_64__)
-// The same to the bit, in half the time: a row of four pixels at once.
-__attribute__((target("avx2"))) void DrawWide(const Between* places, size_t count, ptrdiff_t stride) {
-    const __m128i spread = _mm_setr_epi8(4, 5, 6, -1, 7, 8, 9, -1, 10, 11, 12, -1, 13, 14, 15, -1);
-    const __m128 half = _mm_set1_ps(0.5f), one = _mm_set1_ps(1), two = _mm_set1_ps(2);
-    for (const Between* place = places; place != places + count; place++) {
-        // How far to the right and down, side by side.
-        const __m128 t = _mm_castsi128_ps(_mm_loadl_epi64(reinterpret_cast<const __m128i*>(&place->right)));
-        const __m128 more = 1.5f * t;
-        const __m128 weights[4] = {((one - t * half) * t - half) * t, (more - 2.5f) * t * t + one,
-                                   ((two - more) * t + half) * t, (t - one) * t * t * half};
-        __m256 left{}, right{};
-        const uint8_t* pixels = place->corner - 4; // there is another pixel, or the picture's header
-        for (int i = 0; i < 4; i++, pixels += stride) {
-            const __m128i four =
-                _mm_shuffle_epi8(_mm_loadu_si128(reinterpret_cast<const __m128i*>(pixels)), spread);
-            const __m256 down = _mm256_broadcastss_ps(_mm_movehdup_ps(weights[i]));
-            left += down * _mm256_cvtepi32_ps(_mm256_cvtepu8_epi32(four));
-            right += down * _mm256_cvtepi32_ps(_mm256_cvtepu8_epi32(_mm_unpackhi_epi64(four, four)));
-        }
-        const __m128 value = _mm_broadcastss_ps(weights[0]) * _mm256_castps256_ps128(left) +
-                             _mm_broadcastss_ps(weights[1]) * _mm256_extractf128_ps(left, 1) +
-                             _mm_broadcastss_ps(weights[2]) * _mm256_castps256_ps128(right) +
-                             _mm_broadcastss_ps(weights[3]) * _mm256_extractf128_ps(right, 1);
-        const __m128i levels = _mm_cvttps_epi32(value + half);
-        const int bytes = _mm_cvtsi128_si32(_mm_packus_epi16(_mm_packs_epi32(levels, levels), levels));
-        std::memcpy(place->pixel, &bytes, 2);
-        place->pixel[2] = static_cast<uint8_t>(bytes >> 16);
-    }
-}
-const auto drawPlaces = HasAvx2() ? DrawWide : Draw;
-#else
-const auto drawPlaces = Draw;
-#endif
-
 // Places wait here until there are enough of them.
 class Drawing {
 public:
     explicit Drawing(ptrdiff_t stride) : stride_(stride) {}
-    ~Drawing() { drawPlaces(places_.data(), count_, stride_); }
+    ~Drawing() { Draw(places_.data(), count_, stride_); }
 
     void Add(const Between& place) {
         if (count_ == places_.size())
-            drawPlaces(places_.data(), std::exchange(count_, 0), stride_);
+            Draw(places_.data(), std::exchange(count_, 0), stride_);
         places_[count_++] = place;
     }
 
@@ -195,60 +155,20 @@ int WholeBelow(float value) {
 // One of the pictures as it was.
 struct Source {
     Layer layer;
-    // The longest covered piece of each row, which answers most questions faster than the mask.
-    struct Piece {
-        int first = 0, last = 0;
-    };
-    std::vector<Piece> pieces;
-    // What can be read from anywhere so many pixels around it.
-    std::vector<Piece> inner;
 
-    Source(const Layer& from, const RECT& part, int around) : layer(part, 0) {
-        Paste(from, part, layer);
-        pieces.resize(HeightOf(part));
-        ForRows(part.top, part.bottom, [&](int y) {
-            Piece& longest = pieces[y - part.top];
-            ForEachRun(layer.mask.Row(y - part.top), 0, WidthOf(part), [&](int first, int last) {
-                if (last - first > longest.last - longest.first)
-                    longest = {part.left + first, part.left + last};
-            });
-        });
-        inner.resize(pieces.size());
-        for (int row = around; row < static_cast<int>(pieces.size()) - around; row++) {
-            inner[row] = pieces[row];
-            for (int i = row - around; i <= row + around; i++)
-                inner[row] = {std::max(inner[row].first, pieces[i].first),
-                              std::min(inner[row].last, pieces[i].last)};
-            inner[row].first += around;
-            inner[row].last -= around;
-        }
-    }
-    bool IsInner(int x, int y) const {
-        const Piece& piece = inner[y - layer.Place().top];
-        return x >= piece.first && x < piece.last;
-    }
-    // Both ends of a piece.
-    bool Covers(int left, int right, int y) const {
-        const Piece& piece = pieces[y - layer.Place().top];
-        return (left >= piece.first && right < piece.last) || (IsSet(left, y) && IsSet(right, y));
-    }
-    bool Covers(int x, int y) const { return Covers(x, x, y); }
-    bool IsSet(int x, int y) const { return layer.mask.Get(x - layer.Place().left, y - layer.Place().top); }
+    Source(const Layer& from, const RECT& part) : layer(part, 0) { Paste(from, part, layer); }
+    bool Covers(int x, int y) const { return layer.mask.Get(x - layer.Place().left, y - layer.Place().top); }
     // False where the picture shows nothing.
     bool Read(float x, float y, uint8_t* pixel, Drawing& drawing) const {
         const RECT& held = layer.Place();
-        const int left = WholeBelow(x) - 1, top = WholeBelow(y) - 1;
-        const int right = left + 3, bottom = top + 3;
+        const int wholeX = WholeBelow(x), wholeY = WholeBelow(y);
+        const int left = wholeX - 1, top = wholeY - 1, right = wholeX + 2, bottom = wholeY + 2;
         if (left < held.left || top < held.top || right >= held.right || bottom >= held.bottom ||
-            !Covers(left, right, top) || !Covers(left, right, bottom))
+            !Covers(left, top) || !Covers(right, top) || !Covers(left, bottom) || !Covers(right, bottom))
             return ReadNearest(x, y, pixel);
-        ReadInner(x, y, pixel, drawing);
+        drawing.Add(
+            {layer.Pixel(left, top), x - static_cast<float>(wholeX), y - static_cast<float>(wholeY), pixel});
         return true;
-    }
-    void ReadInner(float x, float y, uint8_t* pixel, Drawing& drawing) const {
-        const int left = WholeBelow(x), top = WholeBelow(y);
-        drawing.Add({layer.Pixel(left - 1, top - 1), x - static_cast<float>(left),
-                     y - static_cast<float>(top), pixel});
     }
     // At its edge.
     bool ReadNearest(float x, float y, uint8_t* pixel) const {
@@ -269,17 +189,17 @@ int ShiftCell(int longerSide) {
     return std::max((longerSide + kCells / 2) / kCells, 1);
 }
 
-int FarthestFromSeam(int cell) {
-    return kRestsAt * cell;
-}
-
 int FarthestMove(const std::vector<SeamShift>& shifts, int cell, const SeamRows& rows) {
-    const int size = kRowsPerWindow * cell, around = (kFarthestShift + kFarthestGrowth) / kRowsPerWindow + 1;
-    const int last = std::min<int>(rows.last / size + around, static_cast<int>(shifts.size()) - 1);
-    float farthest = 0;
-    for (int i = std::max(rows.first / size - around, 0); i <= last; i++)
-        farthest = std::max({farthest, std::abs(shifts[i].column), std::abs(shifts[i].row)});
-    return static_cast<int>(farthest * static_cast<float>(cell)) + kBeside;
+    const int size = kRowsPerWindow * cell;
+    int farthest = kBeside;
+    for (int i = 0; i < static_cast<int>(shifts.size()); i++) {
+        const float shift = std::max(std::abs(shifts[i].column), std::abs(shifts[i].row));
+        const int move = static_cast<int>(shift * static_cast<float>(cell)) + kBeside;
+        // A window counts up to the middles of those beside it.
+        if (SeamRows{(i - 1) * size, (i + 2) * size}.Around(move).Meets(rows))
+            farthest = std::max(farthest, move);
+    }
+    return farthest;
 }
 
 // Where one picture has nothing, the other stands in for it.
@@ -323,7 +243,7 @@ void LineUp(const SeamCourse& seam, int cell, const std::vector<SeamShift>& shif
         return;
     const int around = FarthestRead(moves);
     const RECT read = Intersect(part, Inflated(drawn, around, around));
-    const Source fromA(a, read, around), fromB(b, read, around);
+    const Source fromA(a, read), fromB(b, read);
     ForRows(drawn.top, drawn.bottom, [&](int y) {
         Drawing drawing(fromA.layer.image.Stride());
         SeamWalk at = seam.From(drawn.left, y);
@@ -337,13 +257,6 @@ void LineUp(const SeamCourse& seam, int cell, const std::vector<SeamShift>& shif
             const float share = static_cast<float>(column - first) / static_cast<float>(last - first);
             const float xA = x - share * move.x, yA = y - share * move.y;
             const float xB = x + (1 - share) * move.x, yB = y + (1 - share) * move.y;
-            if (fromA.IsInner(x, y) && fromB.IsInner(x, y)) {
-                if (column <= middle + seen)
-                    fromA.ReadInner(xA, yA, a.Pixel(x, y), drawing);
-                if (column >= middle - seen)
-                    fromB.ReadInner(xB, yB, b.Pixel(x, y), drawing);
-                continue;
-            }
             const bool coversA = fromA.Covers(x, y), coversB = fromB.Covers(x, y);
             // Beyond the seam a picture is hidden by the other. Both show the same in a place, so that one
             // can stand in where the other ends.

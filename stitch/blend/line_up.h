@@ -17,7 +17,5 @@ std::vector<SeamShift> CompareLines(const SeamCourse& seam, int cell, const Grey
 // and where the other one shows nothing.
 void LineUp(const SeamCourse& seam, int cell, const std::vector<SeamShift>& shifts, int seen,
             const RECT& part, Layer& a, Layer& b);
-// Farther away from it all is at rest.
-int FarthestFromSeam(int cell);
 // From no pixel farther away than this, or to none, by what some rows show.
 int FarthestMove(const std::vector<SeamShift>& shifts, int cell, const SeamRows& rows);

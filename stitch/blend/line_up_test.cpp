@@ -1,4 +1,5 @@
 #include "stitch/blend/drawn_seam.h"
+#include "stitch/blend/seam_shift.h"
 
 #include <gtest/gtest.h>
 
@@ -175,6 +176,14 @@ TEST(LineUp, PostsBesideTheSeamStayStraight) {
             EXPECT_LT(scene.Strays(), 0.5);
             EXPECT_EQ(scene.Breaks() < 2, c.goesOn);
         }
+}
+
+TEST(LineUp, RowsHangOnWhatMovesAsFarAsThem) {
+    std::vector<SeamShift> shifts(200);
+    shifts[100].row = 100;
+    const auto farthest = [&](int row) { return FarthestMove(shifts, 1, {row, row + 1}); };
+    EXPECT_GE(farthest(100 * kRowsPerWindow - 95), 100);
+    EXPECT_LT(farthest(100 * kRowsPerWindow - 150), 10);
 }
 
 } // namespace

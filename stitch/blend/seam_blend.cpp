@@ -78,7 +78,8 @@ SeamRows FindDifference(const SeamCourse& a, const SeamCourse& b) {
 
 // The rows whose blend hangs on these, and those on which theirs does.
 SeamRows Spread(const StitchSession& session, const SeamRows& rows, const SeamTrace& seam) {
-    return rows.Around(kBlendReach + FarthestMove(seam.measures->shifts, CellOf(session), rows));
+    const SeamRows mixed = rows.Around(kBlendReach);
+    return mixed.Around(FarthestMove(seam.measures->shifts, CellOf(session), mixed));
 }
 
 } // namespace
@@ -146,7 +147,7 @@ std::vector<RECT> PartsToBlend(const StitchSession& session, const SeamTrace& be
     if (rows.IsEmpty())
         return parts;
     // Beyond that each picture is as it was.
-    const int reach = std::max(LightWidth(session, is.course), FarthestFromSeam(CellOf(session)));
+    const int reach = std::max(LightWidth(session, is.course), kRestsAt * CellOf(session));
     SeamRows changed = Spread(session, rows, before);
     changed.Add(Spread(session, rows, now));
     for (int row = std::max(changed.first, 0); row < std::min(changed.last, is.course.Rows()); row += kSize) {

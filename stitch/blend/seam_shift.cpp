@@ -151,11 +151,10 @@ struct Strip {
 // How strong the lines are that run along the seam, in levels: the strongest ones that move with it. Those
 // farther away move less.
 float ContrastOfLines(const Detail& picture, int seam, int y) {
-    constexpr int kFarthest = 128;
     constexpr float kTexture = 0.15f;
     float most = 0;
-    const int end = std::min(seam + kFarthest, picture.cells.width);
-    for (int x = std::max(seam - kFarthest, 0); x + kWindow <= end; x += kWindow / 2) {
+    const int end = std::min(seam + kRestsAt, picture.cells.width);
+    for (int x = std::max(seam - kRestsAt, 0); x + kWindow <= end; x += kWindow / 2) {
         std::array<int, kWindow> columns{};
         const int16_t* cells = picture.cells.Row(y - kWindow / 2) + x;
         for (int row = 0; row < kWindow; row++, cells += picture.cells.width)
@@ -167,7 +166,7 @@ float ContrastOfLines(const Detail& picture, int seam, int y) {
         energy = std::max(energy / kWindow -
                               kTexture * float(picture.energy.Of(x, y - kWindow / 2, kWindow, kWindow)),
                           0.0f);
-        const float share = 1 - static_cast<float>(std::abs(x + kWindow / 2 - seam)) / kFarthest;
+        const float share = 1 - static_cast<float>(std::abs(x + kWindow / 2 - seam)) / kRestsAt;
         most = std::max(most, share * std::sqrt(energy) / kWindow);
     }
     return most;

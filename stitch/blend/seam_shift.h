@@ -10,8 +10,8 @@
 
 #include <vector>
 
-constexpr int kFarthestShift = 32;  // to any side
-constexpr int kFarthestGrowth = 40; // what is right before the camera shifts by as much besides
+constexpr int kFarthestShift = 32; // to any side
+constexpr int kRestsAt = 128;      // farther away from the seam nothing moves
 
 // The pictures are compared in windows, one for so many rows.
 constexpr int kRowsPerWindow = 8;
