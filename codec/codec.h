@@ -348,8 +348,8 @@ public:
 
     // Null when no file can be made there.
     ZelIOStream* Stream() const { return stream_; }
-    // Closes the stream. False when a write fell short or the target could not be replaced; it is untouched
-    // then.
+    // Closes the stream. False when a write fell short, or when the target could not be replaced or came
+    // meanwhile; it is untouched then.
     bool PutInPlace();
 
 private:

@@ -10,6 +10,7 @@
 #include <atomic>
 #include <cstdio>
 #include <cstring>
+#include <filesystem>
 #include <random>
 #include <utility>
 #include <vector>
@@ -36,8 +37,10 @@ public:
     FreshFile& operator=(const FreshFile&) = delete;
     ~FreshFile() { Remove(); }
 
-    bool Create() {
+    bool Create(const std::u16string& target) {
         const Guard guard(lock_);
+        std::error_code error;
+        replaces_ = exists(symlink_status(std::filesystem::path(ToHostPath(target)), error));
         isThere_ = true; // perhaps, even without a stream
         stream_.reset(zelIOCreateStdStream(path_.c_str(), kStreamCreate));
         if (stream_)
@@ -67,7 +70,7 @@ public:
         const bool isComplete = IsWholeOnDisk(stream_.get());
         stream_.reset();
         isThere_ = !isComplete || GetFileAttributesW(path_.c_str()) == INVALID_FILE_ATTRIBUTES ||
-                   !MoveFileExW(path_.c_str(), target.c_str(), MOVEFILE_REPLACE_EXISTING);
+                   !MoveFileExW(path_.c_str(), target.c_str(), replaces_ ? MOVEFILE_REPLACE_EXISTING : 0);
         return !isThere_;
     }
     // Takes no memory: it is needed where that has run out, too.
@@ -84,6 +87,7 @@ private:
     Mutex lock_; // only errands on this file wait for it
     FileStream stream_ GUARDED_BY(lock_);
     bool isThere_ GUARDED_BY(lock_) = false;
+    bool replaces_ GUARDED_BY(lock_) = false; // what comes to a new name meanwhile is somebody else's
 };
 
 // What is written is sent to the disk piece by piece, and each is on its way while the next one is made.
@@ -96,7 +100,9 @@ public:
             CleanUpForCaller(path_, &FreshFile::Remove, std::move(file_));
     }
 
-    bool Create() { return DoForCaller(path_, &FreshFile::Create, file_).value_or(false); }
+    bool Create(const std::u16string& target) {
+        return DoForCaller(path_, &FreshFile::Create, file_, target).value_or(false);
+    }
     bool PutInPlace(const std::u16string& target) {
         return SendPiece() && Arrives() &&
                DoForCaller(path_, &FreshFile::TakePlaceOf, std::move(file_), target).value_or(false);
@@ -204,7 +210,7 @@ NewFile::NewFile(const char16_t* target) : target_(target ? target : u"") {
     path_ = FreshNameBeside(target_);
     NoteUnfinishedFile(ToHostPath(path_));
     auto pieces = std::make_unique<Pieces>(path_);
-    if (pieces->Create())
+    if (pieces->Create(target_))
         stream_ = pieces.release();
 }
 

@@ -82,6 +82,15 @@ TEST(NewFile, ReplacesNothingWhenItsDiskIsFullInTheEnd) {
     EXPECT_EQ(folder.Read("a"), "old");
 }
 
+TEST(NewFile, LeavesAFileThatCameMeanwhile) {
+    const TestFolder folder;
+    NewFile file((folder / "a").c_str());
+    EXPECT_EQ(file.Stream()->write(file.Stream(), "new", 3), 3u);
+    folder.Write("a", "another computer's");
+    EXPECT_FALSE(file.PutInPlace());
+    EXPECT_EQ(folder.Read("a"), "another computer's");
+}
+
 TEST(NewFile, ArrivesWholeWhoeverGoesToTheDisk) {
     const std::string content(5 << 20, 'x');
     std::string expected = content;
