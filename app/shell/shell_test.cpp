@@ -16,6 +16,7 @@
 #include "skin/engine/element_calls.h"
 
 #include <gtest/gtest.h>
+#include <thread>
 
 namespace {
 
@@ -81,6 +82,23 @@ TEST_F(Shell, OnlyPicturesOfTheCommandLineAreHandedOverAndOnlyOnce) {
                            u"/line\nbreak.jpg", u"/" + std::u16string(MAX_PATH, u'x') + u".jpg"});
     EXPECT_EQ(TakeHandOver().files, (Texts{u"/a \"b\"/1.jpg", here + u"/2.JPG", u"/nowhere/3.tga"}));
     EXPECT_TRUE(TakeHandOver().files.empty());
+}
+
+TEST_F(Shell, StartsAtTheSameMomentDontMixTheirPictures) {
+    const Texts row(5, u"/row.jpg"), column(4, u"/column.jpg");
+    {
+        const auto start = [](const Texts& pictures) {
+            for (int i = 0; i < 20; i++)
+                SaveHandOver(pictures);
+        };
+        const std::jthread first(start, row), second(start, column);
+        for (int i = 0; i < 20; i++) {
+            const Texts taken = TakeHandOver().files;
+            EXPECT_TRUE(taken.empty() || taken == row || taken == column);
+        }
+    }
+    const Texts last = TakeHandOver().files;
+    EXPECT_TRUE(last == row || last == column);
 }
 
 TEST_F(Shell, FindsFreeNamesAndClearsOnlyItsOwnFiles) {

@@ -5,6 +5,7 @@
 #include "app/shell/base/texts.h"
 #include "platform/kernel/files.h"
 #include "platform/kernel/settings.h"
+#include "platform/kernel/threads.h"
 #include "platform/system/text.h"
 
 #include <algorithm>
@@ -25,6 +26,20 @@ constexpr char16_t kHandOverFile[] = u"MONITOR_DROG_FILE";
 constexpr char16_t kHandOverMode[] = u"MONITOR_DROG_MODEL";
 
 std::vector<std::u16string> unsavedHandOver;
+
+// Starts at the same moment would mix their pictures.
+class HandOverTurn {
+public:
+    HandOverTurn() {
+        constexpr DWORD kPatience = 5000; // milliseconds
+        WaitForSingleObject(mutex_, kPatience);
+    }
+    HandOverTurn(const HandOverTurn&) = delete;
+    ~HandOverTurn() { CloseHandle(mutex_); }
+
+private:
+    const HANDLE mutex_ = CreateMutexW(nullptr, FALSE, u"Seamweave pictures");
+};
 
 std::u16string GetStitchSetPath() {
     return GetProgramFolder() + u"Stitch.set";
@@ -129,6 +144,7 @@ void SaveLastExportType(int type) {
 }
 
 void SaveHandOver(const std::vector<std::u16string>& files) {
+    const HandOverTurn turn;
     bool isSaved = true;
     for (size_t index = 0; index < files.size() && isSaved; index++)
         isSaved = IniWriteString(kHandOverFile + NumberText(static_cast<int>(index)), files[index]);
@@ -145,6 +161,7 @@ bool IsHandOverUnsaved() {
 }
 
 HandOver TakeHandOver() {
+    const HandOverTurn turn;
     HandOver taken{std::exchange(unsavedHandOver, {})};
     const int count = IniReadInt(kHandOverCount, 0);
     if (!taken.files.empty() || count <= 0)
