@@ -300,23 +300,39 @@ RECT SideOf(const GridPair& pair, const ImageEntry& entry, int level) {
                  Inflated(shared, width / 8, height / 8));
 }
 
-// Woods and rocks offer a fair number of blocks at a wrong place too, and dim or hazy pictures hardly any at
-// the right one. Keypoints mind neither: they become the link's points, unless it has true ones from the same
-// place.
-void MatchByKeypoints(const StitchSession& session, const GridPair& pair, int level, const SiftContext& a,
-                      const SiftContext& b) {
+std::vector<KeypointPair> MatchKeypoints(const GridPair& pair, int level) {
+    const SiftContext &a = *pair.picture->keypoints.at(level), &b = *pair.neighbour->keypoints.at(level);
     const auto mayLie = [&](float dx, float dy) {
         // Dust and date stamps stay in their place.
         return !IsSamePlace(dx, dy, a.Width(), a.Height()) && MayLie(pair, level, dx, dy);
     };
-    const std::vector<KeypointPair> found = SiftMatchContexts(a, b, mayLie);
+    return SiftMatchContexts(a, b, mayLie);
+}
+
+// Whether most keypoints of a level lie about where the link puts them.
+bool Confirm(const StitchSession& session, const GridPair& pair, int level,
+             const std::vector<KeypointPair>& found, int reach) {
+    return 2 * std::ranges::count_if(found, [&](const KeypointPair& p) {
+               const POINT expected = PlaceInPicture(session, pair, level, {p.xB, p.yB});
+               return std::abs(expected.x - p.xA) <= reach && std::abs(expected.y - p.yA) <= reach;
+           }) > std::ssize(found);
+}
+
+// The search for the order has found keypoints in smaller pictures, which mostly will do.
+bool IsConfirmedAlready(const StitchSession& session, const GridPair& pair, int level) {
+    const int smaller = session.keypointLevel;
+    return smaller > level && !pair.Link().syntheticPoints && pair.picture->keypoints.contains(smaller) &&
+           pair.neighbour->keypoints.contains(smaller) &&
+           Confirm(session, pair, smaller, MatchKeypoints(pair, smaller), kFineReach >> (smaller - level));
+}
+
+// Woods and rocks offer a fair number of blocks at a wrong place too, and dim or hazy pictures hardly any at
+// the right one. Keypoints mind neither: they become the link's points, unless it has true ones from the same
+// place.
+void MatchByKeypoints(const StitchSession& session, const GridPair& pair, int level) {
+    const std::vector<KeypointPair> found = MatchKeypoints(pair, level);
     NeighbourLink& link = pair.Link();
-    const auto wasInReach = [&](const KeypointPair& p) {
-        const POINT expected = PlaceInPicture(session, pair, level, {p.xB, p.yB});
-        return std::abs(expected.x - p.xA) <= kFineReach && std::abs(expected.y - p.yA) <= kFineReach;
-    };
-    if (found.empty() ||
-        (!link.syntheticPoints && 2 * std::ranges::count_if(found, wasInReach) > std::ssize(found)))
+    if (found.empty() || (!link.syntheticPoints && Confirm(session, pair, level, found, kFineReach)))
         return;
     link.syntheticPoints = link.pointsAgree = false;
     link.points.clear();
@@ -382,7 +398,8 @@ void MatchFineLevel(StitchSession& session, int level, ProgressBand band) {
                 ? std::max(count, countBefore) < kFewPoints || 4 * count < 3 * found
                 : level == keypointLevel - 1 && 2 * count < found + kClearMajority &&
                       (countBefore < kHardlyEnough || (5 * count < countBefore && found >= kFewPoints));
-        asksKeypoints[i] = isDoubtful && !session.IsPlanar();
+        asksKeypoints[i] = isDoubtful && !session.IsPlanar() &&
+                           (level < keypointLevel || !IsConfirmedAlready(session, pairs[i], level));
         if (level <= wideLevel || session.IsPlanar())
             KeepIfRicher(before, link);
     };
@@ -405,8 +422,7 @@ void MatchFineLevel(StitchSession& session, int level, ProgressBand band) {
     }
     ParallelFor(int(pairs.size()), [&](int i) {
         if (const GridPair& pair = pairs[i]; asksKeypoints[i])
-            MatchByKeypoints(session, pair, level, *pair.picture->keypoints.at(level),
-                             *pair.neighbour->keypoints.at(level));
+            MatchByKeypoints(session, pair, level);
     });
 
     if (grid.mode == kLayoutTiles || session.IsPlanar() || level > wideLevel)
