@@ -116,10 +116,8 @@ VECTOR_CODE void Descriptor::Add(const GradientRow& row, float dy) {
             at = shares.cells[i];
             take();
         }
-        const DirectionIndices on = kEach - shares.directions[i];
-        const Directions weights = on % kDirections == 0         ? 1 - shares.rests[i]
-                                   : (on - 1) % kDirections == 0 ? shares.rests[i]
-                                                                 : 0.0f;
+        const DirectionIndices on = (kEach - shares.directions[i]) & (kDirections - 1);
+        const Directions weights = on == 0 ? 1 - shares.rests[i] : on == 1 ? shares.rests[i] : 0.0f;
         a += weights * shares.ofCells[0][i];
         b += weights * shares.ofCells[1][i];
         c += weights * shares.ofCells[2][i];

@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <numbers>
 #include <optional>
 
@@ -208,7 +209,8 @@ std::vector<SiftKeypoint> SiftContext::FindExtrema() const {
     std::vector<SiftKeypoint> found;
     for (size_t o = 0; o < octaves_.size(); ++o) {
         const Octave& octave = octaves_[o];
-        const int width = octave.width, rows = std::max(octave.height - 2 * kBorder, 0);
+        const int width = octave.width,
+                  rows = width > 2 * kBorder ? std::max(octave.height - 2 * kBorder, 0) : 0;
         const int pieces = DivideUp(rows, kRowsPerPiece);
         std::vector<std::vector<SiftKeypoint>> ofPiece(size_t(kSearched) * pieces);
         ParallelFor(pieces, [&](int piece) {
@@ -229,9 +231,12 @@ std::vector<SiftKeypoint> SiftContext::FindExtrema() const {
                 subtract(y + 1);
                 for (int i = 0; i < kSearched; ++i) {
                     FindStanding(rowOf(i + 1, y), rowOf(i, y), rowOf(i + 2, y), width, stands.data());
-                    for (int x = kBorder; x < width - kBorder; ++x) {
-                        if (!stands[x] ||
-                            !IsExtremum([&](int level, int dy) { return rowOf(i + level, y + dy) + x; }))
+                    const auto nextAfter = [&](int x) {
+                        const void* next = std::memchr(&stands[x + 1], 1, width - kBorder - x - 1);
+                        return next ? int(static_cast<const uint8_t*>(next) - stands.data()) : width;
+                    };
+                    for (int x = nextAfter(kBorder - 1); x < width; x = nextAfter(x)) {
+                        if (!IsExtremum([&](int level, int dy) { return rowOf(i + level, y + dy) + x; }))
                             continue;
                         SiftKeypoint keypoint{.octave = int(o), .level = kFirstSearched + i};
                         if (Refine(octave, x, y, keypoint))

@@ -70,17 +70,20 @@ void GaussianSmooth(float* __restrict target, const float* source, int width, in
     });
 }
 
+VECTOR_CODE void DoubleRow(const float* above, const float* below, int width, float* __restrict out) {
+    for (int x = 0; x < width - 1; ++x) {
+        out[2 * x] = 0.5f * (above[x] + below[x]);
+        out[2 * x + 1] = 0.5f * (0.5f * (above[x] + above[x + 1]) + 0.5f * (below[x] + below[x + 1]));
+    }
+    out[2 * width - 2] = out[2 * width - 1] = 0.5f * (above[width - 1] + below[width - 1]);
+}
+
 // Twice the size by linear interpolation; the last samples stand twice.
 void DoubleSize(const float* in, float* out, int width, int height) {
     ForRows(0, 2 * height, [&](int y) {
         const float* above = in + size_t(y / 2) * width;
         const float* below = in + size_t(std::min((y + 1) / 2, height - 1)) * width;
-        float* row = out + size_t(y) * 2 * width;
-        for (int x = 0; x < width; ++x) {
-            const int next = std::min(x + 1, width - 1);
-            row[2 * x] = 0.5f * (above[x] + below[x]);
-            row[2 * x + 1] = 0.5f * (0.5f * (above[x] + above[next]) + 0.5f * (below[x] + below[next]));
-        }
+        DoubleRow(above, below, width, out + size_t(y) * 2 * width);
     });
 }
 
@@ -106,10 +109,13 @@ void SiftContext::BuildScaleSpace(int from, int to, const KeypointProgress& prog
     const int width = WidthOf(region_), height = HeightOf(region_);
     const int octaves = std::clamp(int(std::bit_width(unsigned(std::min(width, height)))) - 1 - 3, 1, 3);
     for (int o = 0; o < octaves; ++o) {
-        const size_t samples = size_t(kLevels) * (2 * width >> o) * (2 * height >> o);
-        octaves_.push_back({2 * width >> o, 2 * height >> o, std::ldexp(0.5f, o),
-                            std::make_unique_for_overwrite<float[]>(samples)});
-        PreferLargePages(octaves_.back().gaussian.get(), samples * sizeof(float));
+        octaves_.push_back({2 * width >> o, 2 * height >> o, std::ldexp(0.5f, o), {}});
+        Octave& octave = octaves_.back();
+        const size_t samples = size_t(octave.width) * octave.height;
+        for (auto& gaussian : octave.gaussians) {
+            gaussian = std::make_unique_for_overwrite<float[]>(samples);
+            PreferLargePages(gaussian.get(), samples * sizeof(float));
+        }
     }
     progress(int(from + 0.08f * range));
     // The base blur is applied whole: what the camera has blurred already is not taken into account.

@@ -8,7 +8,6 @@
 #include <array>
 #include <cmath>
 #include <functional>
-#include <numeric>
 #include <utility>
 
 namespace {
@@ -31,7 +30,7 @@ constexpr int kFarthestHalf = kFarthestShift / 2, kHalves = 2 * kFarthestHalf + 
 template <class T>
 using PerHalf = std::array<T, kHalves * kHalves>;
 
-int HalfOf(int column, int row) {
+constexpr int HalfOf(int column, int row) {
     return (row + kFarthestHalf) * kHalves + column + kFarthestHalf;
 }
 
@@ -63,28 +62,41 @@ private:
     Plane<uint32_t> cells_; // of all that lies above and to the left
 };
 
+constexpr int kSurroundings = 8;
+
 // What stands out from its surroundings, strong edges no more than fine print, in cells that both pictures
-// show.
+// show. `sums` are those of all columns before each one, and `soft` has one more column on each side.
+VECTOR_CODE void FindDetail(const int* sums, int rows, const int* soft, const uint8_t* shared, int width,
+                            int16_t* detail) {
+    constexpr int kStrongest = 16;
+    for (int x = 0; x < width; x++) {
+        const int columns = std::min(x + kSurroundings + 1, width) - std::max(x - kSurroundings, 0);
+        // Both are small enough for the quotient to be cut as the whole numbers would be.
+        const int mean = static_cast<int>(static_cast<float>(sums[x + 2 * kSurroundings + 1] - sums[x]) /
+                                          static_cast<float>(columns * rows));
+        // Softened, so that a fine line is alike wherever it lies between the cells.
+        const int here = (soft[x] + 2 * soft[x + 1] + soft[x + 2] + 8) / 16;
+        detail[x] = static_cast<int16_t>(shared[x] * std::clamp(here - mean, -kStrongest, kStrongest));
+    }
+}
+
 Plane<int16_t> FindDetail(const Plane<uint8_t>& picture, const Plane<uint8_t>& shared) {
-    constexpr int kSurroundings = 8, kStrongest = 16;
     const int width = picture.width, height = picture.height;
     const Sums sums(width, height, [&](int x, int y) { return picture.Row(y)[x]; });
     Plane<int16_t> detail(width, height);
+    std::vector<int> before(width + 2 * kSurroundings + 1), soft(width + 2);
     for (int y = 0; y < height; y++) {
         const int top = std::max(y - kSurroundings, 0), rows = std::min(y + kSurroundings + 1, height) - top;
-        const uint8_t *before = picture.Row(std::max(y - 1, 0)), *here = picture.Row(y),
-                      *after = picture.Row(std::min(y + 1, height - 1));
-        const auto column = [&](int x) { return before[x] + 2 * here[x] + after[x]; };
-        for (int x = 0; x < width; x++) {
-            const int left = std::max(x - kSurroundings, 0),
-                      columns = std::min(x + kSurroundings + 1, width) - left;
-            const int mean = sums.Of(left, top, columns, rows) / (columns * rows);
-            // Softened, so that a fine line is alike wherever it lies between the cells.
-            const int soft =
-                (column(std::max(x - 1, 0)) + 2 * column(x) + column(std::min(x + 1, width - 1)) + 8) / 16;
-            detail.Row(y)[x] =
-                static_cast<int16_t>(shared.Row(y)[x] * std::clamp(soft - mean, -kStrongest, kStrongest));
-        }
+        for (int x = 0; x <= width; x++)
+            before[x + kSurroundings] = sums.Of(0, top, x, rows);
+        std::fill_n(before.end() - kSurroundings, kSurroundings, before[width + kSurroundings]);
+        const uint8_t *above = picture.Row(std::max(y - 1, 0)), *here = picture.Row(y),
+                      *below = picture.Row(std::min(y + 1, height - 1));
+        for (int x = 0; x < width; x++)
+            soft[x + 1] = above[x] + 2 * here[x] + below[x];
+        soft.front() = soft[1];
+        soft.back() = soft[width];
+        FindDetail(before.data(), rows, soft.data(), shared.Row(y), width, detail.Row(y));
     }
     return detail;
 }
@@ -124,6 +136,7 @@ struct Strip {
     std::array<int, kPlaces> products, differences; // the latter at the seam, as squares
     PerHalf<int> energyA, energyB;
 
+    Strip() {} // clearing them would take as long as comparing
     void Compare(const Detail& a, const Detail& b, int x, int y, int seam) {
         const int left = x - kWindow / 2, breaks = seam - kBreaks / 2;
         PerHalf<int> breaksA, breaksB;
@@ -181,23 +194,27 @@ struct Window {
     float contrast;    // in levels
     float lines;       // the contrast of those along the seam, here and beside it
 
+    Window() {} // as a strip
     void Compare(const Strip* strips);
 };
 
-void Window::Compare(const Strip* strips) {
+VECTOR_CODE void Window::Compare(const Strip* strips) {
     constexpr float kNoise = kWindow * kWindow;
-    PerHalf<float> sizeA, sizeB;
+    PerHalf<float> energyA, energyB, sizeA, sizeB;
     for (int half = 0; half < kHalves * kHalves; half++) {
-        int energyA = 0, energyB = 0;
+        int ofA = 0, ofB = 0;
         for (int i = 0; i < kStrips; i++) {
-            energyA += strips[i].energyA[half];
-            energyB += strips[i].energyB[half];
+            ofA += strips[i].energyA[half];
+            ofB += strips[i].energyB[half];
         }
-        sizeA[half] = 1 / std::sqrt(static_cast<float>(energyA) + kNoise);
-        sizeB[half] = 1 / std::sqrt(static_cast<float>(energyB) + kNoise);
-        if (half == HalfOf(0, 0))
-            contrast = std::sqrt(static_cast<float>(std::min(energyA, energyB)) + 1) / kWindow;
+        energyA[half] = static_cast<float>(ofA);
+        energyB[half] = static_cast<float>(ofB);
+        sizeA[half] = 1 / std::sqrt(energyA[half] + kNoise);
+        sizeB[half] = 1 / std::sqrt(energyB[half] + kNoise);
     }
+    constexpr int kNotMoved = HalfOf(0, 0);
+    contrast = std::sqrt(std::min(energyA[kNotMoved], energyB[kNotMoved]) + 1) / kWindow;
+
     PerPlace broken; // what changes at the seam from one picture to the other, in levels
     for (int place = 0; place < kPlaces; place++) {
         int product = 0, difference = 0;
@@ -205,21 +222,22 @@ void Window::Compare(const Strip* strips) {
             product += strips[i].products[place];
             difference += strips[i].differences[place];
         }
-        const int column = ColumnOf(place), row = RowOf(place), left = -(column >> 1), up = -(row >> 1);
-        likeness[place] = static_cast<float>(std::max(product, 0)) * sizeA[HalfOf(left, up)] *
-                          sizeB[HalfOf(left + column, up + row)];
+        likeness[place] = static_cast<float>(std::max(product, 0));
         broken[place] = std::sqrt(static_cast<float>(difference) / (kWindow * kBreaks));
     }
     // To break more is worse than to mend as much is good, and where the pictures show other things there is
     // nothing to mend. Shifts along a line fit equally well: the smallest will do.
     constexpr float kHarm = 2, kAgainst = 1, kFar = 0.001f;
-    for (int place = 0; place < kPlaces; place++) {
-        const int column = ColumnOf(place), row = RowOf(place);
-        const float mended = broken[kUnmoved] - broken[place];
-        costs[place] = broken[place] + kHarm * std::max(-mended, 0.0f) +
-                       kFar * static_cast<float>(std::abs(column) + std::abs(row));
-        if (likeness[place] < kAlike)
-            costs[place] += std::max(mended, 0.0f) + kAgainst;
+    for (int row = -kFarthestShift, place = 0; row <= kFarthestShift; row++) {
+        const float *a = &sizeA[HalfOf(0, -(row >> 1))], *b = &sizeB[HalfOf(0, row - (row >> 1))];
+        for (int column = -kFarthestShift; column <= kFarthestShift; column++, place++) {
+            likeness[place] = likeness[place] * a[-(column >> 1)] * b[column - (column >> 1)];
+            const float mended = broken[kUnmoved] - broken[place];
+            const float cost = broken[place] + kHarm * std::max(-mended, 0.0f) +
+                               kFar * static_cast<float>(std::abs(column) + std::abs(row));
+            const float against = std::max(mended, 0.0f) + kAgainst;
+            costs[place] = cost + (likeness[place] < kAlike ? against : 0);
+        }
     }
 }
 
@@ -227,49 +245,73 @@ void Window::Compare(const Strip* strips) {
 // bends what is to be seen there.
 constexpr float kStep = 0.3f;
 
-// The cheapest ways along the seam to each place, and where they came from.
-struct Ways {
-    PerPlace costs;
-    std::array<int, kPlaces> from;
+// What it costs to go on to the next window one cell beside this one.
+struct Steps {
+    float across, along;
+
+    Steps(const Window& here, const Window& next) {
+        // A change across the seam bends every line that runs along it.
+        constexpr float kLines = 12;
+        const float contrast = std::min(here.contrast, next.contrast);
+        across = kStep * std::max(contrast, kLines * std::min(here.lines, next.lines));
+        along = kStep * contrast;
+    }
 };
 
-VECTOR_CODE void TakeCheaper(const Ways& ways, int first, int count, int step, float more, Ways& cheapest) {
-    for (int i = first; i < first + count; i++)
-        for (const int beside : {i - step, i + step}) {
-            const float cost = ways.costs[beside] + more, least = cheapest.costs[i];
-            const int from = ways.from[beside], best = cheapest.from[i];
-            cheapest.costs[i] = cost < least ? cost : least;
-            cheapest.from[i] = cost < least ? from : best;
-        }
-}
-
-void StepOn(Ways& ways, const Window& here, const Window& next) {
-    // A change across the seam bends every line that runs along it.
-    constexpr float kLines = 12;
-    const float along = std::min(here.contrast, next.contrast);
-    const float across = std::max(along, kLines * std::min(here.lines, next.lines));
-    std::iota(ways.from.begin(), ways.from.end(), 0);
-    Ways rows = ways;
-    for (int y = 0; y < kPlaces; y += kSide)
-        TakeCheaper(ways, y + 1, kSide - 2, 1, across * kStep, rows);
-    ways = rows;
-    TakeCheaper(rows, kSide, kPlaces - 2 * kSide, kSide, along * kStep, ways);
-}
-
-// Neighbours settle on places that go together: the cheapest way along the seam.
-std::vector<int> Settle(const std::vector<Window>& windows) {
-    const size_t count = windows.size();
-    std::vector<Ways> ways(count);
-    ways[0].costs = windows[0].costs;
-    for (size_t i = 1; i < count; i++) {
-        ways[i].costs = ways[i - 1].costs;
-        StepOn(ways[i], windows[i - 1], windows[i]);
-        std::ranges::transform(ways[i].costs, windows[i].costs, ways[i].costs.begin(), std::plus());
+VECTOR_CODE void TakeCheapest(const float* costs, int count, int beside, float more, float* cheapest) {
+    for (int i = 0; i < count; i++) {
+        const float before = costs[i - beside] + more, after = costs[i + beside] + more;
+        const float least = before < costs[i] ? before : costs[i];
+        cheapest[i] = after < least ? after : least;
     }
+}
+
+// Adds to the costs of a window those of the cheapest ways to each place.
+void AddWays(const PerPlace& before, const Steps& steps, PerPlace& costs) {
+    PerPlace inRow = before;
+    for (int y = 0; y < kPlaces; y += kSide)
+        TakeCheapest(&before[y + 1], kSide - 2, 1, steps.across, &inRow[y + 1]);
+    PerPlace ways = inRow;
+    TakeCheapest(&inRow[kSide], kPlaces - 2 * kSide, kSide, steps.along, &ways[kSide]);
+    std::ranges::transform(ways, costs, costs.begin(), std::plus());
+}
+
+// Where the cheapest of these ways comes from.
+int PlaceBefore(const PerPlace& before, const Steps& steps, int place) {
+    struct Way {
+        float cost;
+        int from;
+
+        void TakeCheaper(const Way& other, float more) {
+            if (other.cost + more < cost)
+                *this = {other.cost + more, other.from};
+        }
+    };
+    const auto inRow = [&](int at) {
+        Way way{before[at], at};
+        if (std::abs(ColumnOf(at)) < kFarthestShift)
+            for (const int beside : {at - 1, at + 1})
+                way.TakeCheaper({before[beside], beside}, steps.across);
+        return way;
+    };
+    Way way = inRow(place);
+    if (std::abs(RowOf(place)) < kFarthestShift)
+        for (const int beside : {place - kSide, place + kSide})
+            way.TakeCheaper(inRow(beside), steps.along);
+    return way.from;
+}
+
+// Neighbours settle on places that go together: the cheapest way along the seam. The costs of each window
+// become those of the ways there.
+std::vector<int> Settle(std::vector<Window>& windows) {
+    const size_t count = windows.size();
+    for (size_t i = 1; i < count; i++)
+        AddWays(windows[i - 1].costs, {windows[i - 1], windows[i]}, windows[i].costs);
     std::vector<int> places(count);
-    places.back() = static_cast<int>(std::ranges::min_element(ways.back().costs) - ways.back().costs.begin());
+    const PerPlace& last = windows.back().costs;
+    places.back() = static_cast<int>(std::ranges::min_element(last) - last.begin());
     for (size_t i = count - 1; i > 0; i--)
-        places[i - 1] = ways[i].from[places[i]];
+        places[i - 1] = PlaceBefore(windows[i - 1].costs, {windows[i - 1], windows[i]}, places[i]);
     return places;
 }
 
