@@ -309,21 +309,29 @@ std::vector<KeypointPair> MatchKeypoints(const GridPair& pair, int level) {
     return SiftMatchContexts(a, b, mayLie);
 }
 
-// Whether most keypoints of a level lie about where the link puts them.
-bool Confirm(const StitchSession& session, const GridPair& pair, int level,
-             const std::vector<KeypointPair>& found, int reach) {
-    return 2 * std::ranges::count_if(found, [&](const KeypointPair& p) {
-               const POINT expected = PlaceInPicture(session, pair, level, {p.xB, p.yB});
-               return std::abs(expected.x - p.xA) <= reach && std::abs(expected.y - p.yA) <= reach;
-           }) > std::ssize(found);
+// How many of them lie about where the link puts them.
+int64_t CountInReach(const StitchSession& session, const GridPair& pair, int level,
+                     const std::vector<KeypointPair>& found, int reach = kFineReach) {
+    return std::ranges::count_if(found, [&](const KeypointPair& p) {
+        const POINT expected = PlaceInPicture(session, pair, level, {p.xB, p.yB});
+        return std::abs(expected.x - p.xA) <= reach && std::abs(expected.y - p.yA) <= reach;
+    });
 }
 
-// The search for the order has found keypoints in smaller pictures, which mostly will do.
-bool IsConfirmedAlready(const StitchSession& session, const GridPair& pair, int level) {
-    const int smaller = session.keypointLevel;
-    return smaller > level && !pair.Link().syntheticPoints && pair.picture->keypoints.contains(smaller) &&
-           pair.neighbour->keypoints.contains(smaller) &&
-           Confirm(session, pair, smaller, MatchKeypoints(pair, smaller), kFineReach >> (smaller - level));
+// Whether keypoints of smaller pictures, which the search for the order has found, already say that the pair
+// lies right.
+bool IsConfirmed(const StitchSession& session, const GridPair& pair, int level) {
+    const auto isKnown = [&](int smaller) {
+        return pair.picture->keypoints.contains(smaller) && pair.neighbour->keypoints.contains(smaller);
+    };
+    int smaller = level + 1;
+    while (smaller <= session.coarsestLevel && !isKnown(smaller))
+        ++smaller;
+    if (pair.Link().syntheticPoints || smaller > session.coarsestLevel)
+        return false;
+    const std::vector<KeypointPair> found = MatchKeypoints(pair, smaller);
+    const int64_t inReach = CountInReach(session, pair, smaller, found, kFineReach >> (smaller - level));
+    return !found.empty() && 5 * inReach >= 4 * std::ssize(found);
 }
 
 // Woods and rocks offer a fair number of blocks at a wrong place too, and dim or hazy pictures hardly any at
@@ -332,7 +340,8 @@ bool IsConfirmedAlready(const StitchSession& session, const GridPair& pair, int 
 void MatchByKeypoints(const StitchSession& session, const GridPair& pair, int level) {
     const std::vector<KeypointPair> found = MatchKeypoints(pair, level);
     NeighbourLink& link = pair.Link();
-    if (found.empty() || (!link.syntheticPoints && Confirm(session, pair, level, found, kFineReach)))
+    if (found.empty() ||
+        (!link.syntheticPoints && 2 * CountInReach(session, pair, level, found) > std::ssize(found)))
         return;
     link.syntheticPoints = link.pointsAgree = false;
     link.points.clear();
@@ -398,8 +407,7 @@ void MatchFineLevel(StitchSession& session, int level, ProgressBand band) {
                 ? std::max(count, countBefore) < kFewPoints || 4 * count < 3 * found
                 : level == keypointLevel - 1 && 2 * count < found + kClearMajority &&
                       (countBefore < kHardlyEnough || (5 * count < countBefore && found >= kFewPoints));
-        asksKeypoints[i] = isDoubtful && !session.IsPlanar() &&
-                           (level < keypointLevel || !IsConfirmedAlready(session, pairs[i], level));
+        asksKeypoints[i] = isDoubtful && !session.IsPlanar() && !IsConfirmed(session, pairs[i], level);
         if (level <= wideLevel || session.IsPlanar())
             KeepIfRicher(before, link);
     };
