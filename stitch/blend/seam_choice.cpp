@@ -94,15 +94,16 @@ int MeanAround(const Plane<Block>& blocks, int x, int y) {
     return sum / std::max(count, 1);
 }
 
-bool IsWhite(const uint8_t* pixel) {
-    return pixel[0] + pixel[1] + pixel[2] >= 3 * kBurntOut;
+bool Reaches(const uint8_t* pixel, int level) {
+    return pixel[0] + pixel[1] + pixel[2] >= 3 * level;
 }
 
 // What it costs to cut things that the other picture doesn't show there, whatever the light. Both maps then
 // also lead the seam so that clouds show where the other picture's sky is burnt out: the reverse costs
 // something.
 SeamMap MeasureThings(const SeamPlace& place, int cell, const Layer& a, const Layer& b, SeamMap& map) {
-    constexpr int kStep = 4; // a few pixels tell the light
+    constexpr int kStep = 4;     // a few pixels tell the light
+    constexpr int kBright = 200; // the other picture may well show this burnt out
     const SeamView viewA(place, a), viewB(place, b);
     const int band = kBand * cell, size = kBlock * cell;
     std::vector<LightSteps> bands(DivideUp(map.height, band));
@@ -134,9 +135,13 @@ SeamMap MeasureThings(const SeamPlace& place, int cell, const Layer& a, const La
                     if (cells[column] == SeamMap::kUncovered)
                         continue;
                     const uint8_t *pixelA = viewA.Pixel(row, column), *pixelB = viewB.Pixel(row, column);
-                    sumOfWhite += IsWhite(pixelA) - IsWhite(pixelB);
+                    const bool isWhiteA = Reaches(pixelA, kBurntOut), isWhiteB = Reaches(pixelB, kBurntOut);
+                    sumOfWhite += isWhiteA - isWhiteB;
                     least = std::min(least, sumOfWhite);
-                    costs[column] = static_cast<uint16_t>(block.Add(pixelA, pixelB, levels) / kParts);
+                    if ((isWhiteA || isWhiteB) && Reaches(pixelA, kBright) && Reaches(pixelB, kBright))
+                        block.pixels++;
+                    else
+                        costs[column] = static_cast<uint16_t>(block.Add(pixelA, pixelB, levels) / kParts);
                 }
                 sums = block;
             }

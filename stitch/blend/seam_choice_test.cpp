@@ -38,6 +38,12 @@ TEST(SeamChoice, CutsNoNearThings) {
          kWidth - 2, kWidth - 1},
         {"clouds show where the first sky is burnt out",
          [](double, double, bool isSecond, uint8_t* pixel) { Paint(pixel, isSecond ? 180 : 255); }, 0, 1},
+        {"a bright wall that the second picture shows burnt out is no other thing",
+         [](double row, double column, bool isSecond, uint8_t* pixel) {
+             const double wall = isSecond ? 255 : 210, pattern = int(row / 16 + column / 16) % 2 ? 60 : 20;
+             Paint(pixel, column < kWidth / 2 ? wall : isSecond ? pattern : 20);
+         },
+         0, kWidth / 2},
         {"but not at the price of a cut",
          [](double, double column, bool isSecond, uint8_t* pixel) {
              Paint(pixel, isSecond ? 255 : column < kWidth / 2 ? 220 : 100);
