@@ -32,10 +32,10 @@ float Compare(const LightSums& sums, int channel) {
     return std::log(level(sums.b[channel]) / level(sums.a[channel]));
 }
 
-// As logarithms, which can be averaged. False where the pictures show different things, or hardly anything.
-bool FindRatio(const LightBlock& block, int blockSize, Ratio& ratio) {
+// As logarithms, which can be averaged. False where the pictures show different things, or nothing.
+bool FindRatio(const LightBlock& block, Ratio& ratio) {
     constexpr float kSame = 0.1f; // light is alike on both sides of a seam
-    if (std::min(block[0].pixels, block[1].pixels) < blockSize * blockSize / 4)
+    if (block[0].pixels == 0 || block[1].pixels == 0)
         return false;
     for (int c = 0; c < kChannels; c++) {
         const float left = Compare(block[0], c), right = Compare(block[1], c);
@@ -46,15 +46,13 @@ bool FindRatio(const LightBlock& block, int blockSize, Ratio& ratio) {
     return true;
 }
 
-std::vector<Ratio> Smooth(const std::vector<LightBlock>& blocks, int blockSize) {
-    // Of all the weight that neighbours can have. Where fewer know the light, it changes less.
-    constexpr float kEnough = 0.25f * kNeighbours * kNeighbours;
+std::vector<Ratio> Smooth(const std::vector<LightBlock>& blocks) {
     const int count = static_cast<int>(blocks.size());
     std::vector<Ratio> smooth(count);
     std::vector<float> weights(count);
     for (int i = 0; i < count; i++) {
         Ratio ratio;
-        if (!FindRatio(blocks[i], blockSize, ratio))
+        if (!FindRatio(blocks[i], ratio))
             continue;
         for (int k = std::max(i - kNeighbours + 1, 0); k < std::min(i + kNeighbours, count); k++) {
             const float weight = static_cast<float>(kNeighbours - std::abs(k - i));
@@ -65,7 +63,7 @@ std::vector<Ratio> Smooth(const std::vector<LightBlock>& blocks, int blockSize) 
     }
     for (int i = 0; i < count; i++)
         for (float& ratio : smooth[i])
-            ratio /= std::max(weights[i], kEnough);
+            ratio /= std::max(weights[i], 1.0f);
     return smooth;
 }
 
@@ -178,7 +176,7 @@ std::vector<LightRatio> CompareLight(const SeamCourse& seam, const std::vector<S
         }
         blocks[i] = block;
     });
-    return Smooth(blocks, size);
+    return Smooth(blocks);
 }
 
 void ShareLight(const SeamCourse& seam, int width, const std::vector<SharedColumns>& shared,

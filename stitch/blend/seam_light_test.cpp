@@ -109,22 +109,13 @@ TEST(SeamLight, GoesOverFromOnePictureToTheOther) {
 }
 
 TEST(SeamLight, GoesOverWhereAPictureBeginsBeyondTheSeam) {
-    constexpr int kBegins = kSeam + 20, kBeginRows = 6;
+    constexpr int kBegins = kSeam + 20, kBeginRows = 60; // blocks around know the light
     const Scene before(true, 1, 1.25);
     Scene scene(true, 1, 1.25);
     scene.BeginAt(kBegins, kBeginRows);
     scene.Share(60);
     for (int row = 0; row < kBeginRows; row++)
         ASSERT_NEAR(scene.Pixel(scene.b, row, kBegins)[2], before.Pixel(before.a, row, kBegins)[2], 4) << row;
-}
-
-TEST(SeamLight, ChangesLessWhereFewKnowTheLight) {
-    const Scene before(true, 1, 1.25);
-    Scene scene(true, 1, 1.25);
-    scene.BeginAt(kSeam, kRows - 14); // both sides of the seam show only in the last rows
-    scene.Share(60);
-    const int row = kRows - 44;
-    EXPECT_GT(scene.Pixel(scene.b, row, kSeam)[2], 1.1 * before.Pixel(before.a, row, kSeam)[2]);
 }
 
 TEST(SeamLight, AThingBesideTheSeamIsNoLight) {
