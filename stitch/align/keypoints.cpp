@@ -109,13 +109,10 @@ void SiftContext::BuildScaleSpace(int from, int to, const KeypointProgress& prog
     const int width = WidthOf(region_), height = HeightOf(region_);
     const int octaves = std::clamp(int(std::bit_width(unsigned(std::min(width, height)))) - 1 - 3, 1, 3);
     for (int o = 0; o < octaves; ++o) {
-        octaves_.push_back({2 * width >> o, 2 * height >> o, std::ldexp(0.5f, o), {}});
-        Octave& octave = octaves_.back();
-        const size_t samples = size_t(octave.width) * octave.height;
-        for (auto& gaussian : octave.gaussians) {
-            gaussian = std::make_unique_for_overwrite<float[]>(samples);
-            PreferLargePages(gaussian.get(), samples * sizeof(float));
-        }
+        const size_t samples = size_t(kLevels) * (2 * width >> o) * (2 * height >> o);
+        octaves_.push_back({2 * width >> o, 2 * height >> o, std::ldexp(0.5f, o),
+                            std::make_unique_for_overwrite<float[]>(samples)});
+        PreferLargePages(octaves_.back().gaussian.get(), samples * sizeof(float));
     }
     progress(int(from + 0.08f * range));
     // The base blur is applied whole: what the camera has blurred already is not taken into account.

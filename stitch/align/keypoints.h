@@ -44,11 +44,11 @@ public:
     // The first one works on the picture doubled in size.
     struct Octave {
         int width, height;
-        float period; // of its samples, in pixels of the picture
-        // One by one, so that the next picture gets the same memory again.
-        std::array<std::unique_ptr<float[]>, kLevels> gaussians;
-
-        float* Gaussian(int level) const { return gaussians[level - kFirstLevel].get(); }
+        float period;                      // of its samples, in pixels of the picture
+        std::unique_ptr<float[]> gaussian; // levels kFirstLevel .. kLastLevel
+        float* Gaussian(int level) const {
+            return gaussian.get() + size_t(level - kFirstLevel) * width * height;
+        }
     };
     void BuildScaleSpace(int from, int to, const KeypointProgress& progress);
     const std::vector<Octave>& Octaves() const { return octaves_; }
