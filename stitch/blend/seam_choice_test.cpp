@@ -16,12 +16,21 @@ TEST(SeamChoice, CutsNoNearThings) {
         DrawnSeam::Look look;
         int first, last; // where the seam may run
     } cases[] = {
-        {"a table's leg lies in two places on a floor in another light",
-         [](double, double column, bool isSecond, uint8_t* pixel) {
-             const double leg = isSecond ? 15 : 0;
-             Paint(pixel, column >= leg && column < leg + 30 ? 10 : isSecond ? 60 : 100);
+        {"a table's leg lies in two places on a floor in another light, darker here and brighter there",
+         [](double row, double column, bool isSecond, uint8_t* pixel) {
+             const double leg = isSecond ? 15 : 0, floor = isSecond ? (row < 192 ? 60 : 150) : 100;
+             Paint(pixel, column >= leg && column < leg + 30 ? 10 : floor);
          },
          45, kWidth - 1},
+        {"of another light a little stays in sight, least where it's dark",
+         [](double, double column, bool isSecond, uint8_t* pixel) {
+             const double leg = isSecond ? 15 : 0, dark = isSecond ? 36 : 40;
+             Paint(pixel, column >= leg && column < leg + 30 ? 10
+                          : column >= 170                    ? dark
+                          : isSecond                         ? 60
+                                                             : 100);
+         },
+         168, kWidth - 1},
         {"hardly anything is cut where the pictures differ least",
          [](double row, double column, bool isSecond, uint8_t* pixel) {
              const double grain = int(row + column) % 2 ? 10 : -10;
