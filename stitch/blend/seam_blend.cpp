@@ -68,7 +68,7 @@ SeamRows ColumnsAlong(const SeamMeasures& measures, const SeamRows& rows, int re
 }
 
 // The rows in which two seams run apart.
-SeamRows FindDifference(const SeamCourse& a, const SeamCourse& b) {
+SeamRows RowsApart(const SeamCourse& a, const SeamCourse& b) {
     SeamRows rows;
     for (int row = 0; row < a.Rows(); row++)
         if (a.columns[row] != b.columns[row] || a.broken[row] != b.broken[row])
@@ -76,10 +76,20 @@ SeamRows FindDifference(const SeamCourse& a, const SeamCourse& b) {
     return rows;
 }
 
-// The rows whose blend hangs on these, and those on which theirs does.
-SeamRows Spread(const StitchSession& session, const SeamRows& rows, const SeamTrace& seam) {
-    const SeamRows mixed = rows.Around(kBlendReach);
-    return mixed.Around(FarthestMove(seam.measures->shifts, CellOf(session), mixed));
+// How far away lies what a blend hangs on.
+int ReachAt(const StitchSession& session, const SeamRows& rows, const SeamMeasures& measures) {
+    return kBlendReach + FarthestMove(measures.shifts, CellOf(session), rows.Around(kBlendReach));
+}
+
+// The rows that are blended in another way than before.
+SeamRows FindChangedRows(const StitchSession& session, const SeamMeasures& was, const SeamMeasures& is) {
+    SeamRows rows = RowsApart(was.course, is.course);
+    rows.Add(FindDifference(was.light, is.light, LightBlockSize(is.course.Columns())));
+    rows.Add(FindDifference(was.shifts, is.shifts, kRowsPerWindow * CellOf(session)));
+    if (rows.IsEmpty())
+        return rows;
+    const int reach = std::max(ReachAt(session, rows, was), ReachAt(session, rows, is));
+    return {std::max(rows.first - reach, 0), std::min(rows.last + reach, is.course.Rows())};
 }
 
 } // namespace
@@ -89,14 +99,22 @@ RECT SpreadByBlend(const StitchSession& session, const RECT& region, const SeamT
         return region;
     const SeamCourse& course = seam.measures->course;
     const RECT part = course.Turn(Intersect(region, course.overlap));
-    const SeamRows rows = Spread(session, {part.top, part.bottom}, seam);
-    const int reach = rows.last - part.bottom;
-    SeamRows columns = SeamRows{part.left, part.right}.Around(reach);
-    // How a row is mixed hangs on all of its band.
-    if (const SeamRows band = ColumnsAlong(*seam.measures, rows, BandWidth(session, course));
-        band.Meets(columns))
-        columns.Add(band.Around(reach));
-    return Unite(region, course.PartOf(rows, columns));
+    const SeamRows rows{part.top, part.bottom};
+    const int reach = ReachAt(session, rows, *seam.measures), width = BandWidth(session, course);
+    const SeamRows around = SeamRows{part.left, part.right}.Around(reach);
+    SeamRows columns = around;
+    // Cells are mixed with those of other rows that lie as far from the seam.
+    for (int row = rows.first; row < rows.last; row++) {
+        const int seam = course.columns[row];
+        const SeamRows cells{std::max(around.first - seam, -width), std::min(around.last - seam, width + 1)};
+        if (cells.IsEmpty())
+            continue;
+        const int last = std::min(row + kBlendReach + 1, course.Rows());
+        const auto [least, most] = std::minmax_element(&course.columns[std::max(row - kBlendReach, 0)],
+                                                       course.columns.data() + last);
+        columns.Add({*least + cells.first, *most + cells.last});
+    }
+    return Unite(region, course.PartOf(rows.Around(reach), columns));
 }
 
 RECT PartThatShows(const StitchSession& session, const RECT& part, const SeamTrace& seam, bool ofFirst) {
@@ -109,9 +127,10 @@ RECT PartThatShows(const StitchSession& session, const RECT& part, const SeamTra
     for (int row = shown.top; row < shown.bottom; row++)
         if (course.broken[row] || !seam.measures->shared[row].takeTurns)
             return part;
-    const SeamRows rows = Spread(session, {shown.top, shown.bottom}, seam);
+    const SeamRows rows{shown.top, shown.bottom};
+    const int reach = ReachAt(session, rows, *seam.measures);
     const SeamRows band =
-        ColumnsAlong(*seam.measures, rows, BandWidth(session, course) + rows.last - shown.bottom);
+        ColumnsAlong(*seam.measures, rows.Around(reach), BandWidth(session, course) + reach);
     if (ofFirst && shown.right <= course.Columns())
         shown.right = std::min<int>(shown.right, band.last);
     if (!ofFirst && shown.left >= 0)
@@ -119,13 +138,13 @@ RECT PartThatShows(const StitchSession& session, const RECT& part, const SeamTra
     return course.TurnBack(shown);
 }
 
-void MeasureAgain(const StitchSession& session, const SeamTrace& before, SeamTrace& now, bool linesGoOn,
+void MeasureAgain(StitchSession& session, const SeamTrace& before, SeamTrace& now, bool linesGoOn,
                   const LoadSides& load) {
     constexpr int kBlocksAtOnce = 8;
     auto measures = std::make_shared<SeamMeasures>(*before.measures);
     SeamCourse& course = measures->course;
     course = Follow(now, course);
-    const SeamRows moved = FindDifference(before.measures->course, course);
+    const SeamRows moved = RowsApart(before.measures->course, course);
     const int size = LightBlockSize(course.Columns());
     for (int row = moved.first / size * size; row < moved.last; row += kBlocksAtOnce * size) {
         const SeamRows rows{row, std::min(row + kBlocksAtOnce * size, course.Rows())};
@@ -134,23 +153,27 @@ void MeasureAgain(const StitchSession& session, const SeamTrace& before, SeamTra
     }
     if (linesGoOn)
         measures->shifts = CompareLines(course, CellOf(session), measures->cells);
+    constexpr int kRowsAtOnce = 512;
+    const SeamRows changed = FindChangedRows(session, *before.measures, *measures);
+    for (int row = changed.first; row < changed.last; row += kRowsAtOnce) {
+        const SeamRows rows{row, std::min(row + kRowsAtOnce, changed.last)};
+        const int reach = ReachAt(session, rows, *measures);
+        const RECT part = course.PartOf(rows.Around(reach),
+                                        ColumnsAlong(*measures, rows, BandWidth(session, course) + reach));
+        auto [a, b] = load(part);
+        SeamBlender(session, a, b).MeasureAlong(part, rows, linesGoOn, *measures);
+    }
     now.measures = std::move(measures);
 }
 
 std::vector<RECT> PartsToBlend(const StitchSession& session, const SeamTrace& before, const SeamTrace& now) {
     constexpr int kSize = 512;
     const SeamMeasures &was = *before.measures, &is = *now.measures;
-    SeamRows rows = FindDifference(was.course, is.course);
-    rows.Add(FindDifference(was.light, is.light, LightBlockSize(is.course.Columns())));
-    rows.Add(FindDifference(was.shifts, is.shifts, kRowsPerWindow * CellOf(session)));
     std::vector<RECT> parts;
-    if (rows.IsEmpty())
-        return parts;
     // Beyond that each picture is as it was.
     const int reach = std::max(LightWidth(session, is.course), kRestsAt * CellOf(session));
-    SeamRows changed = Spread(session, rows, before);
-    changed.Add(Spread(session, rows, now));
-    for (int row = std::max(changed.first, 0); row < std::min(changed.last, is.course.Rows()); row += kSize) {
+    const SeamRows changed = FindChangedRows(session, was, is);
+    for (int row = changed.first; row < changed.last; row += kSize) {
         const SeamRows some{row, std::min(row + kSize, changed.last)};
         SeamRows columns = ColumnsAlong(was, some, reach);
         columns.Add(ColumnsAlong(is, some, reach));
@@ -165,12 +188,13 @@ std::vector<RECT> PartsToBlend(const StitchSession& session, const SeamTrace& be
 // The cells around a seam, a row of them for each row that is held; the seam runs through cell `half`.
 struct SeamBlender::Band {
     const SeamCourse* course;
+    const std::vector<AlikeCells>* alike;
     SeamRows rows;
     int half, width;
     std::array<Plane<uint8_t>, kChannels> mixed;
 
-    Band(const SeamCourse& course, const SeamRows& rows, int half, int width)
-        : course(&course), rows(rows), half(half), width(width) {
+    Band(const SeamMeasures& measures, const SeamRows& rows, int half, int width)
+        : course(&measures.course), alike(&measures.alike), rows(rows), half(half), width(width) {
         ParallelFor(kChannels, [&](int c) { mixed[c] = Plane<uint8_t>(width, rows.last - rows.first); });
     }
 
@@ -184,21 +208,15 @@ struct SeamBlender::Band {
 
     // A's share in each cell of a row: it falls evenly across the cells where the pictures are alike, and at
     // once where they are not.
-    void Weigh(const std::vector<uint16_t>& difference, int row, float* weights) const {
+    void Weigh(const std::vector<uint16_t>& difference, const AlikeCells& alike, float* weights) const {
         std::fill(weights, weights + half, 1.0f);
         std::fill(weights + half, weights + width, 0.0f);
-        if (course->broken[row] || difference[half] > kAlike)
-            return;
-        int left = 0, right = 0;
-        while (left < half && difference[half - left - 1] <= kAlike)
-            left++;
-        while (half + right + 1 < width && difference[half + right + 1] <= kAlike)
-            right++;
-        weights[half] = 0.5f;
-        for (int k = 1; k <= left; k++)
-            weights[half - k] = 0.5f + static_cast<float>(k) / static_cast<float>(2 * left + 1);
-        for (int k = 1; k <= right; k++)
-            weights[half + k] = 0.5f - static_cast<float>(k) / static_cast<float>(2 * right + 1);
+        const int right = std::min(alike.right, width - half - 1);
+        for (int k = -alike.left; k <= right; k++)
+            if (difference[half + k] <= kAlike)
+                weights[half + k] =
+                    k < 0 ? 0.5f + static_cast<float>(-k) / static_cast<float>(2 * alike.left + 1)
+                          : 0.5f - static_cast<float>(k) / static_cast<float>(2 * right + 1);
     }
 };
 
@@ -236,7 +254,9 @@ void SeamBlender::Blend(const RECT& overlap, ImageEntry& entry, bool sideBySide,
         measures->cells = ReadCells(course, CellOf(session_), a_, b_);
         measures->shifts = CompareLines(course, CellOf(session_), measures->cells);
     }
-    BlendBand(*measures, kept.fits, {search.end, band.end});
+    measures->alike.resize(course.Rows());
+    MeasureAlike({0, course.Rows()}, kept.fits, *measures);
+    BlendBand(*measures, {search.end, band.end});
     kept.found.measures = std::move(measures);
     kept.now = kept.found;
     kept.map = session_.files.ParkWords(std::move(map.cells), map.width, map.height);
@@ -248,7 +268,43 @@ void SeamBlender::BlendAlong(const RECT& part, const SeamTrace& seam, bool lines
     const SeamMeasures& measures = *seam.measures;
     Enter(measures.course, part);
     ShareLight(measures.course, LightWidth(session_, place_), measures.shared, measures.light, a_, b_);
-    BlendBand(measures, linesGoOn, band);
+    if (linesGoOn)
+        GoOnWithLines(measures);
+    BlendBand(measures, band);
+}
+
+void SeamBlender::MeasureAlong(const RECT& part, const SeamRows& rows, bool linesGoOn,
+                               SeamMeasures& measures) {
+    Enter(measures.course, part);
+    ShareLight(measures.course, LightWidth(session_, place_), measures.shared, measures.light, a_, b_);
+    MeasureAlike(rows, linesGoOn, measures);
+}
+
+void SeamBlender::GoOnWithLines(const SeamMeasures& measures) {
+    LineUp(measures.course, CellOf(session_), measures.shifts, BandWidth(session_, place_), part_, a_, b_);
+}
+
+void SeamBlender::MeasureAlike(const SeamRows& rows, bool linesGoOn, SeamMeasures& measures) {
+    if (linesGoOn)
+        GoOnWithLines(measures);
+    const SeamCourse& course = measures.course;
+    const SeamPair pair(course, a_, b_);
+    const int half = BandWidth(session_, place_);
+    ForRows(std::max<int>(rows.first, rows_.top), std::min<int>(rows.last, rows_.bottom), [&](int row) {
+        const auto isAlike = [&](int column) {
+            return pair.Meet(row, column) &&
+                   Difference(pair.a.Pixel(row, column), pair.b.Pixel(row, column)) <= kAlike;
+        };
+        AlikeCells& alike = measures.alike[row] = {};
+        const int seam = course.columns[row];
+        if (course.broken[row] || !isAlike(seam))
+            return;
+        alike = {0, 0};
+        while (alike.left < half && isAlike(seam - alike.left - 1))
+            alike.left++;
+        while (alike.right < half && isAlike(seam + alike.right + 1))
+            alike.right++;
+    });
 }
 
 void SeamBlender::Enter(const SeamPlace& place, const RECT& part) {
@@ -281,14 +337,11 @@ SeamMap SeamBlender::MeasureDifference() const {
     return map;
 }
 
-void SeamBlender::BlendBand(const SeamMeasures& measures, bool linesGoOn, ProgressBand progress) {
-    const SeamCourse& course = measures.course;
+void SeamBlender::BlendBand(const SeamMeasures& measures, ProgressBand progress) {
     const int half = BandWidth(session_, place_);
-    if (linesGoOn)
-        LineUp(course, CellOf(session_), measures.shifts, half, part_, a_, b_);
     if (IsEmpty(held_))
         return;
-    const auto makeBand = [&](int width) { return Band(course, {rows_.top, rows_.bottom}, half, width); };
+    const auto makeBand = [&](int width) { return Band(measures, {rows_.top, rows_.bottom}, half, width); };
     bool onDevice = SelectCudaDevice();
     // A graphics card takes an even number of cells.
     Band band = makeBand(onDevice ? 2 * half : 2 * half + 1);
@@ -372,7 +425,7 @@ SeamBlender::BandPart SeamBlender::ReadBand(const Band& band, int from, int to) 
                 rowB[c][cell] = b[c];
             }
         }
-        band.Weigh(difference, row, part.shares.Row(row - from));
+        band.Weigh(difference, (*band.alike)[row], part.shares.Row(row - from));
     }
     return part;
 }

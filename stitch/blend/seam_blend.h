@@ -22,7 +22,7 @@ RECT PartThatShows(const StitchSession& session, const RECT& part, const SeamTra
 // The layers on both sides of a seam, in a part of the canvas.
 using LoadSides = std::function<std::pair<Layer, Layer>(const RECT& part)>;
 // Measures along a seam that was led elsewhere.
-void MeasureAgain(const StitchSession& session, const SeamTrace& before, SeamTrace& now, bool linesGoOn,
+void MeasureAgain(StitchSession& session, const SeamTrace& before, SeamTrace& now, bool linesGoOn,
                   const LoadSides& load);
 // What changes with that, in small parts.
 std::vector<RECT> PartsToBlend(const StitchSession& session, const SeamTrace& before, const SeamTrace& now);
@@ -38,13 +38,18 @@ public:
     // Blends a part of the overlap along a seam that is known, as far as the layers hold it.
     void BlendAlong(const RECT& part, const SeamTrace& seam, bool linesGoOn, ProgressBand band);
 
+    // Measures along some rows of a seam, in a part that holds all that their blend hangs on.
+    void MeasureAlong(const RECT& part, const SeamRows& rows, bool linesGoOn, SeamMeasures& measures);
+
 private:
     struct Band;
     struct BandPart;
 
     void Enter(const SeamPlace& place, const RECT& part);
     SeamMap MeasureDifference() const;
-    void BlendBand(const SeamMeasures& measures, bool linesGoOn, ProgressBand band);
+    void GoOnWithLines(const SeamMeasures& measures);
+    void MeasureAlike(const SeamRows& rows, bool linesGoOn, SeamMeasures& measures);
+    void BlendBand(const SeamMeasures& measures, ProgressBand band);
     void Mix(Band& band, ProgressBand progress) const;
     bool MixOnDevice(Band& band) const;
     BandPart ReadBand(const Band& band, int from, int to) const;

@@ -32,6 +32,7 @@ TEST(SeamBlender, BendsOnlyPicturesThatFit) {
         measures.course = course;
         measures.shared = FindShared(course, a, b);
         measures.light.resize(kSide);
+        measures.alike.resize(kSide);
         measures.shifts = CompareLines(course, 1, ReadCells(course, 1, a, b));
         SeamBlender(session, a, b)
             .BlendAlong(place, {{}, std::make_shared<SeamMeasures>(measures)}, fits, {});

@@ -105,6 +105,11 @@ struct SharedColumns {
     int MiddleAt(int seam) const { return IsEmpty() ? seam : std::clamp(seam, first, last); }
 };
 
+// How many cells to both sides of the seam the pictures are alike in a row; nothing where they differ at it.
+struct AlikeCells {
+    int left = 0, right = -1;
+};
+
 // What is measured along a seam, block by block and window by window.
 struct SeamMeasures {
     SeamCourse course;
@@ -113,6 +118,7 @@ struct SeamMeasures {
     std::vector<LightRatio> light;
     GreyPair cells; // in the light that was shared where the seam was found
     std::vector<SeamShift> shifts;
+    std::vector<AlikeCells> alike; // for each row, in this light and with these shifts
 };
 
 // Where a row lies between the middles of two blocks.

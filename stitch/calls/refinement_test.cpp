@@ -185,6 +185,31 @@ TEST(Refinement, AFullDiskCostsOnlyTheMovingOfSeams) {
               kStitchNoMemory);
 }
 
+TEST(Refinement, SeamsOfAGridMoveWithoutRoomForItsRows) {
+    size_t largest = 0; // of the pictures
+    const auto moveSeams = [&](bool hasRoom) {
+        StitchedWorld stitched(kTiles, kLayoutTiles, 0, 2, 2);
+        EXPECT_EQ(stitched.code, 0);
+        for (const ImageEntry& entry : stitched.stitch->grid.entries) {
+            const RECT& place = entry.composed.placed;
+            largest = std::max(largest, size_t(HeightOf(place)) * RowStride(WidthOf(place)));
+        }
+        EXPECT_EQ(stitched.stitch->files.Holds(stitched.stitch->grid.entries[0].composed.row.found), hasRoom);
+        for (int row = 0; row < 2; row++) {
+            const SeamEdit edit = Beside(stitched.seams[row], stitched.overlaps[row], true);
+            int32_t changed = 0;
+            void* result = nullptr;
+            EXPECT_EQ(
+                MosAdjustPath(stitched.stitch, 0, row, 1, &edit, 0, &changed, &stitched.seams[row], &result),
+                0);
+        }
+        return stitched.Pixels();
+    };
+    const std::vector<uint8_t> pixels = moveSeams(true);
+    const FullDisk disk(largest + 1000);
+    EXPECT_EQ(moveSeams(false), pixels);
+}
+
 TEST(Refinement, TheSeamsOfAGridKeepEachOther) {
     StitchedWorld stitched(kTiles, kLayoutTiles, 0, 2, 2);
     ASSERT_EQ(stitched.code, 0);
@@ -227,29 +252,56 @@ TEST(Refinement, TheSeamsOfAGridKeepEachOther) {
     EXPECT_EQ(moveAside(0), all);
 }
 
-TEST(Refinement, SeamsThatWereMovedHardlyMakeTheNextOneDearer) {
-    std::vector<Photograph> photographs; // of which even the outer ones of a row overlap
-    for (int i = 0; i < 9; i++)
-        photographs.push_back({std::to_string(i), i % 3 * 25.0, i / 3 * 18.0 - 18});
-    StitchedWorld stitched(photographs, kLayoutTiles, 0, 3, 3);
-    ASSERT_EQ(stitched.code, 0);
-    // How many pictures are made for it.
-    const auto move = [&](int i) {
+class LargeGrid : public testing::Test {
+protected:
+    static std::vector<Photograph> Photographs() {
+        std::vector<Photograph> photographs; // of which even the outer ones of a row overlap
+        for (int i = 0; i < 9; i++)
+            photographs.push_back({std::to_string(i), i % 3 * 25.0, i / 3 * 18.0 - 18});
+        return photographs;
+    }
+    // Those in rows come first.
+    void Move(int i, const SeamEdit& edit) {
         const bool toRight = i < 6;
-        const SeamEdit edit = Beside(stitched.seams[i], stitched.overlaps[toRight ? i : i + 2], toRight);
-        const int before = PhotographedWorld::roomFor;
         int32_t changed = 0;
         void* result = nullptr;
         EXPECT_EQ(MosAdjustPath(stitched.stitch, toRight ? i % 2 : 0, toRight ? i / 2 : i - 6, toRight, &edit,
                                 0, &changed, &stitched.seams[i], &result),
                   0);
         EXPECT_EQ(changed, 1);
+    }
+    void MoveAside(int i) { Move(i, Beside(stitched.seams[i], stitched.overlaps[i < 6 ? i : i + 2], i < 6)); }
+    void MoveHome(int i) { Move(i, {-1, -1, -1, -1, -1, -1}); }
+
+    StitchedWorld stitched{Photographs(), kLayoutTiles, 0, 3, 3};
+};
+
+TEST_F(LargeGrid, SeamsThatWereMovedHardlyMakeTheNextOneDearer) {
+    ASSERT_EQ(stitched.code, 0);
+    // How many pictures are made for it.
+    const auto costOf = [&](int i) {
+        const int before = PhotographedWorld::roomFor;
+        MoveAside(i);
         return before - PhotographedWorld::roomFor;
     };
-    const int first = move(0);
+    const int first = costOf(0);
     for (int i = 1; i < 8; i++)
-        move(i);
-    EXPECT_LT(move(0), 6 * first);
+        MoveAside(i);
+    EXPECT_LT(costOf(0), 6 * first);
+}
+
+TEST_F(LargeGrid, SeamsMayBeMovedInAnyOrder) {
+    ASSERT_EQ(stitched.code, 0);
+    const std::vector<uint8_t> before = stitched.Pixels();
+    for (int i = 0; i < 8; i++)
+        MoveAside(i);
+    const std::vector<uint8_t> all = stitched.Pixels();
+    for (int i = 0; i < 8; i++)
+        MoveHome(i);
+    EXPECT_EQ(before, stitched.Pixels());
+    for (int i = 7; i >= 0; i--)
+        MoveAside(i);
+    EXPECT_EQ(all, stitched.Pixels());
 }
 
 TEST(Refinement, OtherRowsAreNotJoinedAgain) {

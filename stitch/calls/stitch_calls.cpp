@@ -43,7 +43,7 @@ void FillLists(StitchSession& session) {
     };
     forRows([&](ComposedPicture& a, ComposedPicture& b) { addOverlap(a.placed, b.placed); });
     forRows([&](ComposedPicture& a, ComposedPicture& b) {
-        addOverlap(a.strip, b.strip);
+        addOverlap(a.row.place, b.row.place);
         addSeam(a.stripSeam);
     });
 }

@@ -34,10 +34,32 @@ std::vector<RECT> Gather(const std::vector<RECT>& parts, const RECT& canvas, boo
     return gathered;
 }
 
+RECT UniteAll(const std::vector<RECT>& parts) {
+    return std::accumulate(parts.begin(), parts.end(), RECT{}, Unite);
+}
+
+// Where pixels of a part differ.
+RECT FindDifference(const Layer& a, const Layer& b, const RECT& part) {
+    RECT found{};
+    const int bytes = kChannels * WidthOf(part);
+    for (int y = part.top; y < part.bottom; y++) {
+        const uint8_t *p = a.Pixel(part.left, y), *q = b.Pixel(part.left, y);
+        const int first = static_cast<int>(std::mismatch(p, p + bytes, q).first - p);
+        if (first == bytes)
+            continue;
+        int last = bytes - 1;
+        while (p[last] == q[last])
+            last--;
+        found = Unite(found, {part.left + first / kChannels, y, part.left + last / kChannels + 1, y + 1});
+    }
+    return found;
+}
+
 // Joins the pictures of a grid again, part by part.
 class TileJoiner {
 public:
-    explicit TileJoiner(StitchSession& session) : session_(session), grid_(session.grid) {}
+    explicit TileJoiner(StitchSession& session)
+        : session_(session), grid_(session.grid), picture_(StageOfRowsTo(grid_.rows - 1)), again_(picture_) {}
 
     // For a seam that was led elsewhere.
     void Rejoin(const GridSeam& seam, const SeamTrace& before, CImage& picture) {
@@ -47,47 +69,50 @@ public:
             return std::pair(JoinFirst(seam, part), LoadSecond(seam, part));
         });
         changes_ = FindChanges();
-        const Change change = FindChange(seam, before);
-        if (seam.toRight)
-            KeepRow(seam.cell.row, change.inRow);
-        std::vector<RECT> within;
-        for (const RECT& part : change.inPicture)
-            if (const RECT inside = Intersect(part, change.overlap); !IsEmpty(inside))
-                within.push_back(inside);
-        if (const RECT all = std::accumulate(within.begin(), within.end(), RECT{}, Unite); !IsEmpty(all)) {
+        const RECT overlap = OverlapInGrid(session_, seam.cell, seam.toRight);
+        std::vector<RECT> within = FollowChange(seam, before, true)[picture_];
+        for (RECT& part : within)
+            part = Intersect(part, overlap);
+        std::erase_if(within, [](const RECT& part) { return IsEmpty(part); });
+        if (const RECT all = UniteAll(within); !IsEmpty(all)) {
             Layer joined(all, session_.background);
             const std::vector<RECT> pieces = Gather(within, session_.canvas, true);
             for (size_t i = 0; i < pieces.size(); i++) {
                 progress_ = static_cast<int>(100 * i / pieces.size());
-                for (Part& part : Divide(pieces[i])) {
-                    moved_ = std::move(part.moved);
-                    Paste(JoinRows(grid_.rows - 1, part.place), part.place, joined);
+                for (const auto& [moved, places] : Divide(pieces[i])) {
+                    moved_ = moved;
+                    const Layer part = JoinRows(grid_.rows - 1, UniteAll(places));
+                    for (const RECT& place : places)
+                        Paste(part, place, joined);
                 }
             }
             ReportProgress(100);
             Paste(joined, all, picture, session_.canvas);
         }
-        if (seam.toRight)
-            std::swap(LeaderOf(seam.cell.row).movedRow, rowKept_);
+        for (int stage = 0; stage < picture_; stage++)
+            if (again_[stage].image >= 0 || IsAsFound(stage))
+                std::swap(RowsAt(stage).moved, again_[stage]);
     }
 
 private:
     using Seams = std::vector<const KeptSeam*>;
-    // A part of the canvas, and the seams that were led elsewhere for it.
-    struct Part {
-        RECT place;
-        Seams moved;
-    };
-    // Where a seam that was led elsewhere changes its row, and where it would change the finished picture.
+    // First each row is joined, then all rows up to the second, the third and so on. The last of these stages
+    // is the finished picture.
+    using Stages = std::vector<std::vector<RECT>>;
+    // What a seam that was led elsewhere would change in each stage.
     struct Change {
-        GridSeam seam;
         const KeptSeam* kept;
         RECT overlap;
-        std::vector<RECT> inRow{}, inPicture{};
+        Stages stages;
     };
 
     KeptSeam& KeptAt(const GridSeam& seam) const { return SeamInGrid(session_, seam.cell, seam.toRight); }
-    ComposedPicture& LeaderOf(int row) const { return grid_.GetItem(0, row)->composed; }
+    int StageOfRowsTo(int row) const { return grid_.rows + row; }
+    JoinedRows& RowsAt(int stage) const {
+        const bool isRow = stage < grid_.rows;
+        ComposedPicture& leader = grid_.GetItem(0, stage % grid_.rows)->composed;
+        return isRow ? leader.row : leader.rowsSoFar;
+    }
 
     // What may change with a part of the first or the second picture once a seam has joined both.
     RECT Through(const GridSeam& seam, bool isFirst, const RECT& part) const {
@@ -97,29 +122,42 @@ private:
         };
         return kept.IsMoved() ? Unite(through(kept.found), through(kept.now)) : through(kept.found);
     }
-    Change FindChange(const GridSeam& seam, const SeamTrace& before) const {
-        const auto [column, row] = seam.cell;
-        Change change{seam, &KeptAt(seam), OverlapInGrid(session_, seam.cell, seam.toRight)};
-        for (RECT part : PartsToBlend(session_, before, change.kept->now)) {
-            if (seam.toRight) {
-                for (int next = column + 1; next + 1 < grid_.columns; next++)
-                    part = Through({{next, row}, true}, true, part);
-                change.inRow.push_back(part);
-                if (row > 0)
-                    part = Through({{0, row - 1}, false}, false, part);
-            }
-            for (int next = row + !seam.toRight; next + 1 < grid_.rows; next++)
-                part = Through({{0, next}, false}, true, part);
-            change.inPicture.push_back(part);
+    Stages FollowChange(const GridSeam& seam, const SeamTrace& before, bool keeps) {
+        Stages stages(picture_ + 1);
+        std::vector<RECT> parts = PartsToBlend(session_, before, KeptAt(seam).now);
+        const auto goThrough = [&](const GridSeam& next, bool isFirst) {
+            for (RECT& part : parts)
+                part = Through(next, isFirst, part);
+        };
+        const auto reach = [&](int stage) {
+            if (keeps && stage != picture_ && stage != StageOfRowsTo(0))
+                parts = KeepAgain(stage, parts);
+            stages[stage] = parts;
+        };
+        auto [column, row] = seam.cell;
+        if (seam.toRight) {
+            while (++column + 1 < grid_.columns)
+                goThrough({{column, row}, true}, true);
+            reach(row);
+            if (row > 0)
+                goThrough({{0, row - 1}, false}, false);
+        } else {
+            row++;
         }
-        return change;
+        reach(StageOfRowsTo(row));
+        while (++row < grid_.rows) {
+            goThrough({{0, row - 1}, false}, true);
+            reach(StageOfRowsTo(row));
+        }
+        return stages;
     }
     // Of all seams that now run elsewhere than the composition found them.
-    std::vector<Change> FindChanges() const {
+    std::vector<Change> FindChanges() {
         std::vector<Change> changes;
         const auto find = [&](const GridSeam& seam) {
             if (const KeptSeam& kept = KeptAt(seam); kept.IsMoved())
-                changes.push_back(FindChange(seam, kept.found));
+                changes.push_back({&kept, OverlapInGrid(session_, seam.cell, seam.toRight),
+                                   FollowChange(seam, kept.found, false)});
         };
         for (int row = 0; row < grid_.rows; row++) {
             for (int column = 0; column + 1 < grid_.columns; column++)
@@ -136,85 +174,125 @@ private:
         return moved;
     }
 
-    // What later parts leave of one.
-    static RECT PartThatStays(const std::vector<Part>& parts, size_t which) {
-        std::vector<RECT> left{parts[which].place};
-        for (size_t i = which + 1; i < parts.size(); i++) {
-            std::vector<RECT> beside;
-            for (const RECT& each : left)
-                std::ranges::copy_if(Around(each, parts[i].place), std::back_inserter(beside),
-                                     [](const RECT& part) { return !IsEmpty(part); });
-            left = std::move(beside);
-        }
-        return std::accumulate(left.begin(), left.end(), RECT{}, Unite);
-    }
     // A seam changes nothing outside its overlap. So beside that, where it would, all is joined as if it ran
-    // where the composition found it. Later parts replace earlier ones.
-    std::vector<Part> Divide(const RECT& region) const {
-        std::vector<Part> parts{{region, AllMoved()}};
+    // where the composition found it. Gives the parts of a region for each set of seams led elsewhere.
+    std::map<Seams, std::vector<RECT>> Divide(const RECT& region) const {
+        std::map<Seams, std::vector<RECT>> parts{{AllMoved(), {region}}};
         for (const Change& change : changes_) {
             std::array<RECT, 4> around{};
-            for (const RECT& part : change.inPicture) {
+            for (const RECT& part : change.stages[picture_]) {
                 const std::array<RECT, 4> beside = Around(Intersect(part, region), change.overlap);
                 std::ranges::transform(around, beside, around.begin(), Unite);
             }
-            for (size_t i = 0, count = parts.size(); i < count; i++)
-                for (const RECT& beside : around)
-                    if (const RECT part = Intersect(parts[i].place, beside); !IsEmpty(part)) {
-                        parts.push_back({part, parts[i].moved});
-                        std::erase(parts.back().moved, change.kept);
+            for (const RECT& beside : around) {
+                std::map<Seams, std::vector<RECT>> divided;
+                const auto add = [&](const Seams& moved, const RECT& part) {
+                    if (!IsEmpty(part))
+                        divided[moved].push_back(part);
+                };
+                for (const auto& [moved, places] : parts) {
+                    Seams others = moved;
+                    std::erase(others, change.kept);
+                    for (const RECT& place : places) {
+                        add(others, Intersect(place, beside));
+                        for (const RECT& rest : Around(place, beside))
+                            add(moved, rest);
                     }
+                }
+                parts = std::move(divided);
+            }
         }
-        for (size_t i = 0; i < parts.size(); i++)
-            parts[i].place = PartThatStays(parts, i);
-        std::erase_if(parts, [](const Part& part) { return IsEmpty(part.place); });
         return parts;
     }
 
-    // Keeps a row with all of its seams as they run now.
-    void KeepRow(int row, const std::vector<RECT>& changed) {
-        rowAt_ = row;
-        if (std::ranges::none_of(changes_, [&](const Change& change) {
-                return change.seam.toRight && change.seam.cell.row == row;
-            }))
-            return;
+    bool IsAsFound(int stage) const {
+        return std::ranges::all_of(changes_,
+                                   [&](const Change& change) { return change.stages[stage].empty(); });
+    }
+    // Keeps a stage with all seams as they run now. Gives what really changed of some parts.
+    std::vector<RECT> KeepAgain(int stage, const std::vector<RECT>& parts) {
+        const JoinedRows& rows = RowsAt(stage);
+        const ParkedPicture& before = rows.moved.image < 0 ? rows.found : rows.moved;
+        if (IsAsFound(stage) || !session_.files.Holds(before))
+            return parts;
+        std::vector<RECT> inside, changed;
+        for (const RECT& part : parts) {
+            inside.push_back(Intersect(part, rows.place));
+            std::ranges::copy(Around(part, rows.place), std::back_inserter(changed));
+        }
         moved_ = AllMoved();
-        const ComposedPicture& leader = LeaderOf(row);
-        const RECT& place = leader.strip;
-        const ParkedPicture& before = leader.movedRow.image < 0 ? leader.foundRow : leader.movedRow;
-        Layer whole = LoadTile(session_, before, place, place);
-        for (const RECT& part : Gather(changed, session_.canvas, false))
-            Paste(Join({{grid_.columns - 2, row}, true}, part), part, whole);
-        rowKept_ = session_.files.Park(whole.image, whole.mask);
+        Layer whole = LoadTile(session_, before, rows.place, rows.place);
+        for (const RECT& piece : Gather(inside, session_.canvas, stage >= grid_.rows)) {
+            const Layer now = Join(LastSeamOf(stage), piece);
+            for (const RECT& part : inside)
+                changed.push_back(FindDifference(whole, now, Intersect(part, piece)));
+            Paste(now, piece, whole);
+        }
+        again_[stage] = session_.files.Park(whole.image, whole.mask);
+        std::erase_if(changed, [](const RECT& part) { return IsEmpty(part); });
+        return changed;
     }
-    // A whole row that was kept, if all its seams run in a part of it as they are wanted.
-    const ParkedPicture* KeptRow(int row, const RECT& part) const {
-        bool isFound = true, isNow = true;
+    GridSeam LastSeamOf(int stage) const {
+        return stage < grid_.rows ? GridSeam{{grid_.columns - 2, stage}, true}
+                                  : GridSeam{{0, stage - grid_.rows - 1}, false};
+    }
+    // What was kept of a part of a stage. It is joined again only where one seam is wanted as the composition
+    // found it, and another one as it was led since.
+    Layer LoadStage(int stage, const RECT& part) {
+        const JoinedRows& rows = RowsAt(stage);
+        const RECT held = Intersect(part, rows.place);
+        if (IsEmpty(held))
+            return {};
+        std::vector<RECT> found, now, both;
         for (const Change& change : changes_)
-            if (change.seam.toRight && change.seam.cell.row == row &&
-                std::ranges::any_of(change.inRow,
-                                    [&](const RECT& each) { return !IsEmpty(Intersect(each, part)); }))
-                (std::ranges::count(moved_, change.kept) ? isFound : isNow) = false;
-        const ComposedPicture& leader = LeaderOf(row);
-        return isFound ? &leader.foundRow : !isNow ? nullptr : row == rowAt_ ? &rowKept_ : &leader.movedRow;
-    }
-
-    Layer LoadPicture(const ParkedPicture& parked, const RECT& place, const RECT& part) const {
-        const RECT held = Intersect(place, part);
-        return IsEmpty(held) ? Layer() : LoadTile(session_, parked, place, held);
+            for (const RECT& each : change.stages[stage])
+                if (const RECT inside = Intersect(each, held); !IsEmpty(inside))
+                    (std::ranges::count(moved_, change.kept) ? now : found).push_back(inside);
+        const ParkedPicture& moved = again_[stage].image < 0 ? rows.moved : again_[stage];
+        const bool needsFound = now.empty() || !found.empty();
+        // The disk may have been full.
+        if ((needsFound && !session_.files.Holds(rows.found)) ||
+            (!now.empty() && !session_.files.Holds(moved)))
+            return Join(LastSeamOf(stage), held);
+        Layer joined = LoadTile(session_, now.empty() ? rows.found : moved, rows.place, held);
+        if (now.empty() || found.empty())
+            return joined;
+        const Layer before = LoadTile(session_, rows.found, rows.place, held);
+        for (const RECT& each : found) {
+            Paste(before, each, joined);
+            for (const RECT& other : now)
+                if (const RECT mixed = Intersect(each, other); !IsEmpty(mixed))
+                    both.push_back(mixed);
+        }
+        for (const RECT& piece : Gather(both, session_.canvas, stage >= grid_.rows))
+            Paste(Join(LastSeamOf(stage), piece), piece, joined);
+        return joined;
     }
     // A part of a row up to a picture, and of the canvas up to a row.
     Layer JoinRow(GridCell last, const RECT& part) {
-        const ComposedPicture& leader = LeaderOf(last.row);
         if (last.column == 0)
-            return LoadPicture(leader.tile, leader.placed, part);
-        if (last.column == grid_.columns - 1)
-            if (const ParkedPicture* kept = KeptRow(last.row, part))
-                return LoadPicture(*kept, leader.strip, part);
-        return Join({{last.column - 1, last.row}, true}, part);
+            return LoadPicture(grid_.GetItem(0, last.row)->composed, part);
+        return last.column == grid_.columns - 1 ? LoadStage(last.row, part)
+                                                : Join({{last.column - 1, last.row}, true}, part);
     }
     Layer JoinRows(int last, const RECT& part) {
-        return last == 0 ? JoinRow({grid_.columns - 1, 0}, part) : Join({{0, last - 1}, false}, part);
+        if (last == 0)
+            return JoinRow({grid_.columns - 1, 0}, part);
+        const GridSeam seam{{0, last - 1}, false};
+        const int stage = StageOfRowsTo(last);
+        if (stage == picture_ || IsEmpty(part))
+            return Join(seam, part);
+        Layer joined(part, session_.background);
+        for (const RECT& beside : Around(part, RowsAt(stage).place))
+            if (!IsEmpty(beside))
+                Paste(Join(seam, beside), beside, joined);
+        if (const Layer held = LoadStage(stage, part); held.Exists())
+            Paste(held, part, joined);
+        return joined;
+    }
+    Layer LoadPicture(const ComposedPicture& picture, const RECT& part) const {
+        const RECT held = Intersect(picture.placed, part);
+        return IsEmpty(held) ? Layer() : LoadTile(session_, picture.tile, picture.placed, held);
     }
     // What lies on both sides of a seam.
     Layer JoinFirst(const GridSeam& seam, const RECT& part) {
@@ -224,8 +302,7 @@ private:
         const auto [column, row] = seam.cell;
         if (!seam.toRight)
             return JoinRow({grid_.columns - 1, row + 1}, part);
-        const ComposedPicture& second = grid_.GetItem(column + 1, row)->composed;
-        return LoadPicture(second.tile, second.placed, part);
+        return LoadPicture(grid_.GetItem(column + 1, row)->composed, part);
     }
     Layer Join(const GridSeam& seam, const RECT& part) {
         if (IsEmpty(part))
@@ -247,8 +324,8 @@ private:
     std::vector<Change> changes_;
     Seams moved_;
     int progress_ = 0;
-    int rowAt_ = -1; // a row that was joined again
-    ParkedPicture rowKept_;
+    const int picture_;                // the last stage
+    std::vector<ParkedPicture> again_; // stages that were joined again
 };
 
 } // namespace
@@ -270,7 +347,7 @@ Layer LoadTile(StitchSession& session, const ParkedPicture& parked, const RECT& 
 RECT OverlapInGrid(StitchSession& session, GridCell cell, bool toRight) {
     const ComposedPicture& a = session.grid.GetItem(cell.column, cell.row)->composed;
     const ComposedPicture& b = session.grid.Neighbour(cell.column, cell.row, toRight)->composed;
-    return toRight ? Intersect(a.placed, b.placed) : Intersect(a.strip, b.strip);
+    return toRight ? Intersect(a.placed, b.placed) : Intersect(a.row.place, b.row.place);
 }
 
 KeptSeam& SeamInGrid(StitchSession& session, GridCell cell, bool toRight) {

@@ -65,6 +65,12 @@ struct KeptSeam {
     }
 };
 
+// Rows of a tile grid, joined along their seams as the composition found them, and as they were led since.
+struct JoinedRows {
+    RECT place{};
+    ParkedPicture found, moved;
+};
+
 // What the last composition left behind for a picture. Moving it out and back again undoes a composition.
 struct ComposedPicture {
     RECT placed{};      // in placement coordinates
@@ -75,10 +81,9 @@ struct ComposedPicture {
     RECT wrapped{};
     ParkedPicture wrappedTile;
 
-    // In a tile grid, kept by the first picture of a row: what is between this row and the next.
-    RECT strip{};
-    // The row, joined along its seams as the composition found them, and as they were led since.
-    ParkedPicture foundRow, movedRow;
+    // In a tile grid, kept by the first picture of a row: this row, and where the next one lies, all rows up
+    // to this one; then what is between this row and the next.
+    JoinedRows row, rowsSoFar;
     KeptSeam stripSeam;
 };
 

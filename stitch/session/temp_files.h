@@ -51,6 +51,8 @@ public:
     ParkedPicture Park(const CImage& tile, const CoverageMask& mask);
     TempFile ParkWords(std::vector<uint16_t> words, int width, int height);
 
+    // False when there was no room for it on the disk.
+    bool Holds(const ParkedPicture& parked);
     // The first two read a part, whose left side is a multiple of 8. A file that is lost is kStitchNoMemory.
     CImage LoadImage(int number, const RECT& part);
     CoverageMask LoadMask(int number, const RECT& part);
