@@ -75,6 +75,8 @@ TEST_F(Albums, ARowIsPutInOrderByHand) {
         EXPECT_FALSE(IsShown("butn_nextpic"));
         Screenshot("row");
 
+        Drag(PlaceInAlbum(0), Behind(2), "Esc");
+        WaitForOrder(Named("row", "1234"));
         Drag(PlaceInAlbum(0), Behind(2));
         WaitForOrder(Named("row", "2314"));
         EXPECT_EQ(CurrentInAlbum(), "row-1");
@@ -200,6 +202,7 @@ TEST_F(Albums, AGridMustBeAFullRectangle) {
         OpenAlbum(tiles[0], "rado_tile");
         WaitForOrder(Named("tile", "123. 456. .... ...."));
         Screenshot("grid");
+        Drag(PlaceInAlbum(2), PlaceInAlbum(5), "Esc");
         Drag(PlaceInAlbum(0), PlaceInAlbum(5));
         WaitForOrder(Named("tile", "523. 416. .... ...."));
         Drag(PlaceInAlbum(2), PlaceInAlbum(15));

@@ -75,6 +75,9 @@ TEST_F(Finishing, TheCropFrameDecidesWhatIsSaved) {
         const SIZE first = SizeToSave();
         const RECT frame = FrameOver();
         const double scale = double{1} * first.cx / WidthOf(frame);
+        Drag({frame.right - 1, frame.bottom - 1}, {frame.right - 200, frame.bottom - 50}, "Esc");
+        EXPECT_TRUE(AreEqual(FrameOver(), frame));
+        EXPECT_EQ(SizeToSave().cx, first.cx);
         Drag({frame.right - 1, frame.bottom - 1}, {frame.right - 200, frame.bottom - 50});
         const SIZE smaller = SizeToSave();
         EXPECT_NEAR(smaller.cx, first.cx - 200 * scale, 3);

@@ -93,8 +93,10 @@ TEST_F(Framing, FrameTextAndCaptionAreSavedAsShown) {
         EXPECT_NE(TextAt(0).color, 0u); // the placeholder can be read on every frame
 
         StyleNewText();
-        const POINT target = ScreenPointOf({600, 300});
-        Drag(MiddleOfText(1), target);
+        const POINT target = ScreenPointOf({600, 300}), place = MiddleOfText(1);
+        Drag(place, target, "Esc");
+        EXPECT_EQ(MiddleOfText(1).x, place.x);
+        Drag(place, target);
         EXPECT_NEAR(MiddleOfText(1).x, target.x, 2);
         EXPECT_NEAR(MiddleOfText(1).y, target.y, 2);
         WaitFor("the text at its place", [&] { return Contains(FrameOver(), target); });

@@ -304,6 +304,19 @@ TEST_F(ScrollBars, MoveByArrowsAreasAndThumb) {
     Release(15, 140);
     EXPECT_THAT(Codes("bar"), ElementsAre(kNotifyDragStart, kNotifyDrag, kNotifyDrag, kNotifyDrag,
                                           kNotifyScrollEnded, kNotifyDragEnd));
+
+    Told().clear();
+    Press(15, 110);
+    Drag(15, 70);
+    EXPECT_LT(Position(), 70);
+    Zel0SetGValue(kSlotCapture, nullptr); // the drag is given up
+    EXPECT_EQ(Position(), 100);
+    EXPECT_EQ(ThumbTop(), 80);
+    Drag(15, 70);
+    Release(15, 70);
+    EXPECT_EQ(Position(), 100);
+    EXPECT_THAT(Codes("bar"),
+                ElementsAre(kNotifyDragStart, kNotifyDrag, kNotifyDrag, kNotifyScrollEnded, kNotifyDragEnd));
 }
 
 TEST_F(ScrollBars, MayBeRemovedWhileTheirPartsAreHeld) {

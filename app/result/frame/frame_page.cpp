@@ -273,9 +273,11 @@ bool CFramePage::OnViewNotify(uint32_t code, intptr_t a, intptr_t b) {
     } else if (code == kToolPointerDown.code) {
         return texts.IsDragging();
     } else if (code == kToolPointerMove.code) {
-        return OnMove(*point);
+        return texts.OnMouseMove(0, *point);
     } else if (code == kToolPointerUp.code) {
         return OnRelease(*point);
+    } else if (code == static_cast<uint32_t>(Input::kCaptureLost)) {
+        texts.GiveUpDrag();
     }
     return false;
 }
@@ -287,17 +289,10 @@ void CFramePage::OnPress(POINT point) {
     Send(view_.Control(), kImageControlSelectTool, 0, isOnText ? 0 : kClassPanTool);
 }
 
-bool CFramePage::OnMove(POINT point) {
-    const TextItem* item = document_.GetItem(document_.CurrentItem());
-    const POINT before = item ? POINT{item->x, item->y} : POINT{};
-    const bool isOnText = overlays_.Texts().OnMouseMove(0, point);
-    if (item && (item->x != before.x || item->y != before.y))
-        NoteChange();
-    return isOnText;
-}
-
 bool CFramePage::OnRelease(POINT point) {
     const bool wasOnText = overlays_.Texts().IsDragging();
+    if (overlays_.Texts().HasMovedText())
+        NoteChange();
     overlays_.Texts().OnButtonUp(0, point);
     UpdateControls();
     if (wasOnText && isDoubleClick_)

@@ -33,7 +33,6 @@ private:
     bool OnKey(WPARAM key);
     bool OnViewNotify(uint32_t code, intptr_t a, intptr_t b);
     void OnPress(POINT point);
-    bool OnMove(POINT point);
     bool OnRelease(POINT point);
 
     void RefuseFrame();

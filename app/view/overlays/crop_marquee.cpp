@@ -106,7 +106,7 @@ std::optional<Word> CCropMarquee::OnPanelMessage(const Call& call) {
     const Input input = call.A(kElementInput);
     if (input == Input::kLeftUp || input == Input::kDeactivated || input == Input::kCaptureLost) {
         if (IsDragged())
-            EndDrag();
+            input == Input::kCaptureLost ? GiveUpDrag() : EndDrag();
         return {};
     }
     const auto* pointer = call.B(kElementInput).As<const PointerRecord*>();
@@ -197,6 +197,13 @@ void CCropMarquee::EndDrag() {
     Redraw();
     if (dropped_ && !AreEqual(rect_, before))
         dropped_(before);
+}
+
+void CCropMarquee::GiveUpDrag() {
+    dragZone_ = kNoZone;
+    Redraw();
+    if (changed_)
+        changed_();
 }
 
 // What the drag has not changed stays exact: one pixel of the view may be fifty of the picture.

@@ -57,6 +57,7 @@ private:
     void BeginDrag(Zone zone, POINT point);
     void DragStep(POINT point);
     void EndDrag();
+    void GiveUpDrag();
     RECT LiveRectInPicture() const;
 
     ImageControl control_;

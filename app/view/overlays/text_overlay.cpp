@@ -241,9 +241,20 @@ bool CTextOverlay::OnMouseMove(uint32_t, POINT point) {
     return true;
 }
 
+bool CTextOverlay::HasMovedText() const {
+    const TextItem* item = IsDragging() ? document_->GetItem(document_->CurrentItem()) : nullptr;
+    return item && (item->x != pressedItem_.x || item->y != pressedItem_.y);
+}
+
+void CTextOverlay::GiveUpDrag() {
+    if (std::exchange(isPressed_, false))
+        document_->MoveItem(document_->CurrentItem(), pressedItem_.x, pressedItem_.y);
+}
+
 bool CTextOverlay::OnButtonUp(uint32_t, POINT point) {
-    if (IsDragging())
-        Zel0SetGValue(kSlotCapture, nullptr);
+    const bool wasDragging = IsDragging();
     isPressed_ = false;
+    if (wasDragging)
+        Zel0SetGValue(kSlotCapture, nullptr);
     return HitTestItem(point) != 0;
 }

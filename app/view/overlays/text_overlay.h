@@ -31,6 +31,9 @@ public:
     bool OnButtonUp(uint32_t keys, POINT point) override;
     int32_t HitTestItem(POINT point) const override;
     bool IsDragging() const;
+    bool HasMovedText() const; // in the drag
+    // The control underneath has lost the mouse.
+    void GiveUpDrag();
 
 private:
     static intptr_t OnTimer(ZelObject control, uint32_t code, intptr_t param, intptr_t user);

@@ -11,7 +11,6 @@
 #include "app/workflow/seams/correction_pages.h"
 #include "app/workflow/seams/fine_tune_page.h"
 #include "platform/rects.h"
-#include "platform/windows/input.h"
 #include "skin/engine/element_calls.h"
 #include "viewpane/viewpane.h"
 
@@ -131,6 +130,8 @@ int CAdjustPage::OnImageControlNotify(ZelObject control, uint32_t code, intptr_t
     Side& side = self.sides_[self.sides_[0].control == control ? 0 : 1];
     if (code == kNotifyViewRedrawn)
         side.marks.Refresh();
+    else if (code == static_cast<uint32_t>(Input::kCaptureLost))
+        side.marks.GiveUpDrag();
     else
         TrackPanning(side.control, code, self.zoomBar_.CanZoomOut());
     return 0;
@@ -147,8 +148,6 @@ LRESULT CAdjustPage::OnMessage(UINT message, WPARAM wParam, LPARAM lParam, bool*
         if (*handled)
             RefreshPanCursor(side.control, zoomBar_.CanZoomOut());
     }
-    if (message == WM_KEYDOWN && wParam == VK_ESCAPE)
-        *handled = std::ranges::any_of(sides_, [](Side& side) { return side.marks.GiveUpDrag(); });
     *handled = *handled || OnMouse(message, PointOfMessage(lParam));
     return 0;
 }

@@ -10,7 +10,6 @@
 #include "app/workflow/seams/adjust_page.h"
 #include "app/workflow/seams/correction_pages.h"
 #include "platform/rects.h"
-#include "platform/windows/input.h"
 #include "skin/controls/controls.h"
 #include "viewpane/viewpane.h"
 
@@ -140,8 +139,6 @@ LRESULT CFineTunePage::OnMessage(UINT message, WPARAM wParam, LPARAM lParam, boo
     *handled = view_.OnMessage(message, wParam);
     if (*handled)
         ShowCursorOfOverlap();
-    else if (message == WM_KEYDOWN && wParam == VK_ESCAPE)
-        *handled = GiveUpPress();
     else if (overlay_.look != Look::kNothing)
         *handled = OnMouse(message, PointOfMessage(lParam));
     return 0;

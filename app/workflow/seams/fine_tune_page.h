@@ -57,7 +57,6 @@ private:
     bool ShowCursorOfOverlap();
     bool OnButtonDown(POINT point);
     void OnButtonUp(POINT point, bool isOnPicture);
-    bool GiveUpPress();
     bool SelectEditPoint(POINT point);
     void InsertEditPoint(POINT point);
     bool MoveEditPoint(POINT point);

@@ -91,18 +91,17 @@ bool CMarkOverlay::OnMouseMove(uint32_t, POINT point) {
     return true;
 }
 
-bool CMarkOverlay::GiveUpDrag() {
-    if (!IsDragging())
-        return false;
-    marks_[selected_] = drag_->mark;
+void CMarkOverlay::GiveUpDrag() {
+    if (!drag_)
+        return;
+    marks_[selected_] = std::exchange(drag_, std::nullopt)->mark;
     PlaceMarkLayers();
-    return OnButtonUp(0, {});
 }
 
 bool CMarkOverlay::OnButtonUp(uint32_t, POINT) {
     if (!IsDragging())
         return false;
-    Zel0SetGValue(kSlotCapture, nullptr);
     drag_.reset();
+    Zel0SetGValue(kSlotCapture, nullptr);
     return true;
 }

@@ -19,8 +19,8 @@ public:
     bool OnButtonDown(uint32_t keys, POINT point) override;
     bool OnMouseMove(uint32_t keys, POINT point) override;
     bool OnButtonUp(uint32_t keys, POINT point) override;
-    // The mark goes back. False when none is dragged.
-    bool GiveUpDrag();
+    // The control underneath has lost the mouse.
+    void GiveUpDrag();
 
 private:
     struct Drag {

@@ -132,15 +132,6 @@ void CFineTunePage::OnButtonUp(POINT point, bool isOnPicture) {
         SetAppCursor(IDC_ARROW, MainFrameWindow());
 }
 
-// The point stays where it was.
-bool CFineTunePage::GiveUpPress() {
-    if (!std::exchange(press_, std::nullopt))
-        return false;
-    Zel0SetGValue(kSlotCapture, nullptr);
-    ShowCursorOfOverlap();
-    return true;
-}
-
 // ---- The points
 
 bool CFineTunePage::SelectEditPoint(POINT point) {

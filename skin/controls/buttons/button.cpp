@@ -68,14 +68,22 @@ Word Thumb::Handle(const Call& call) {
                 const POINT own = SurfacePositionOf(self);
                 pressPoint = lastPoint = {record->x + own.x, record->y + own.y};
             }
+            isHeld = true;
             const Word answer = call.Base();
             Notify(self, kNotifyDragStart);
             return answer;
         }
         case Input::kLeftUp:
         case Input::kDeactivated: {
+            isHeld = false;
             const Word answer = call.Base();
             Notify(self, kNotifyDragEnd);
+            return answer;
+        }
+        case Input::kCaptureLost: {
+            const Word answer = call.Base();
+            if (std::exchange(isHeld, false))
+                GiveUpDrag();
             return answer;
         }
         default:
@@ -98,6 +106,13 @@ Word Thumb::Handle(const Call& call) {
         return 1;
     }
     return call.Base();
+}
+
+void Thumb::GiveUpDrag() {
+    POINT notMoved = {};
+    Notify(self, kNotifyDrag, &notMoved);
+    Notify(self, kNotifyPressEnded);
+    Notify(self, kNotifyDragEnd);
 }
 
 Word Thumb::Drag() {

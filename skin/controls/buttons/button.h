@@ -46,4 +46,7 @@ struct Thumb : ZelClass<Thumb, kClassThumb, kClassButton> {
 
 private:
     Word Drag();
+    void GiveUpDrag(); // the thumb goes back
+
+    bool isHeld = false;
 };

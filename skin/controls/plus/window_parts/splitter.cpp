@@ -151,7 +151,7 @@ Word Splitter::TakeInput(const Call& call) {
     case Input::kDeactivated:
         return Release(call, false);
     case Input::kCaptureLost:
-        EndDrag();
+        GiveUpDrag();
         return call.Base();
     default:
         return call.Base();
@@ -220,6 +220,18 @@ void Splitter::EndDrag() {
     drag_.reset();
     const StateChange released = {kStatePressed, 0};
     Send(self, kElementChangeState, 0, &released);
+}
+
+// The bar goes back.
+void Splitter::GiveUpDrag() {
+    if (drag_ && isLive_) {
+        const POINT now = SurfacePositionOf(self);
+        PointerRecord start = {};
+        start.x = drag_->press.x + drag_->start.left - now.x;
+        start.y = drag_->press.y + drag_->start.top - now.y;
+        Split(TravelTo(&start));
+    }
+    EndDrag();
 }
 
 // ---- The two elements

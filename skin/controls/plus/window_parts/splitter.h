@@ -37,6 +37,7 @@ private:
     Word Release(const Call& call, bool isButtonUp);
     void DrawOutline(std::optional<RECT> outline);
     void EndDrag();
+    void GiveUpDrag();
 
     bool IsSideBySide() const;
     Neighbours FindNeighbours() const;

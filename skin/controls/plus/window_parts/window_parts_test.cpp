@@ -77,7 +77,9 @@ TEST_F(WindowPartsTest, ALiveSplitterSharesTheRoomOfTheNamedOnes) {
     EXPECT_EQ(Widths(), std::pair(50, 240));
     Drag(115, 50);
     EXPECT_EQ(Widths(), std::pair(110, 180));
+    Zel0SetGValue(kSlotCapture, nullptr); // the drag is given up
     Release(115, 50);
+    EXPECT_EQ(Widths(), std::pair(100, 190));
 }
 
 TEST_F(WindowPartsTest, ASplitterLeavesAThirdPaneAlone) {
