@@ -283,6 +283,7 @@ TEST_F(Framing, TheDialogKeepsToItsLimits) {
 
         while (Document().ItemCount() < 10)
             AddText("More");
+        EXPECT_TRUE(IsEmpty(Intersect(BoxOfText(8), BoxOfText(9))));
         EXPECT_FALSE(IsEnabled("butn_text"));
     });
 }

@@ -4,6 +4,7 @@
 #include "app/shell/pictures/layers.h"
 #include "app/shell/pictures/picture_layers.h"
 #include "app/view/overlays/gdi_renderer.h"
+#include "app/view/overlays/text_overlay.h"
 #include "platform/numbers.h"
 #include "platform/rects.h"
 #include "platform/system/text.h"
@@ -102,6 +103,18 @@ TextItem MakeDefaultItem(SIZE picture, COLORREF color) {
     item.x = (picture.cx - CGdiRenderer::MeasureTextItem(item, 1).cx) / 2;
     item.y = ToInt(picture.cy - line - kLinesBelow * line);
     return item;
+}
+
+void MoveAboveTexts(TextItem& item, const CResultDoc& document) {
+    const auto placeOf = [](const TextItem& text) {
+        return RectAt({text.x, text.y}, CGdiRenderer::MeasureTextItem(text, 1));
+    };
+    const auto isCovered = [&](const TextItem& other) {
+        return !IsPlaceholder(other) && !IsEmpty(Intersect(placeOf(item), placeOf(other)));
+    };
+    const int32_t line = std::max(HeightOf(placeOf(item)), 1);
+    while (item.y >= line && std::ranges::any_of(document.Items(), isCovered))
+        item.y -= line;
 }
 
 TextItem MakeCaption(const std::u16string& words, COLORREF color, SIZE picture, const CResultDoc& document) {

@@ -32,6 +32,8 @@ double PointSizeFor(SIZE picture, double points);
 
 // The placeholder text, in the middle of the lower edge.
 TextItem MakeDefaultItem(SIZE picture, COLORREF color);
+// So far that it covers none of them.
+void MoveAboveTexts(TextItem& item, const CResultDoc& document);
 
 // What the text of every caption begins with. No field shows it.
 constexpr std::u16string_view kCaptionPrefix = u"© ";

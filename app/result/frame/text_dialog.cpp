@@ -59,7 +59,9 @@ CTextDialog::CTextDialog(CResultDoc& document, const ImageControl& control, Typi
 
 int CTextDialog::AddText(HWND parent, COLORREF color) {
     const int32_t currentBefore = document_.CurrentItem();
-    if (!document_.AddItem(MakeDefaultItem(picture_, color)))
+    TextItem item = MakeDefaultItem(picture_, color);
+    MoveAboveTexts(item, document_);
+    if (!document_.AddItem(item))
         return kDialogClosed;
     const int result = Run(parent);
     if (result != kDialogOk) {
