@@ -121,7 +121,12 @@ TEST_F(Saving, WritesEveryKindOfPictureAndReplacesNone) {
         WillChooseFiles({folder});
         Click("butn_Mopen");
         WaitForText("cedt_text1", folder + "/");
-        for (const auto& [name, message] : {std::pair{"", kStringNameMissing}, {"a/b", kStringBadName}}) {
+        std::string tooLong; // for the disk, which counts bytes
+        for (int i = 0; i < 125; i++)
+            tooLong += "ü";
+        for (const auto& [name, message] : {std::pair<std::string, StringId>{"", kStringNameMissing},
+                                            {"a/b", kStringBadName},
+                                            {tooLong, kStringPathTooLong}}) {
             TypeName(name);
             Press("Return");
             AnswerMessage(message);

@@ -30,7 +30,8 @@ constexpr ControlName kQualityParts[] = {"quality_row", "view121", "hcata14"};
 constexpr int32_t kExportQualities[] = {100, 90, 80, 75, 70};
 constexpr const char16_t* kExportTypeExtensions[] = {u".JPG", u".TIF",  u".BMP", u".TGA",
                                                      u".MOV", u".HTML", u".HTML"};
-constexpr size_t kLongestPath = 250; // without the ending
+constexpr size_t kLongestPath = 250;                   // without the ending
+constexpr size_t kLongestName = 255 - sizeof "_files"; // in bytes; a web page has a folder of that ending
 
 // An ending of that type is not added a second time.
 std::u16string FileNameFor(const std::u16string& name, int32_t type) {
@@ -202,7 +203,8 @@ bool CExportDialog::Validate() {
         return RefuseName(kStringNameMissing, kIconError);
     if (!IsValidExportFileName(name))
         return RefuseName(kStringBadName, kIconError);
-    if (name.size() + settings_.folder.size() > kLongestPath)
+    if (name.size() + settings_.folder.size() > kLongestPath ||
+        ToHostPath(name).native().size() > kLongestName)
         return RefuseName(kStringPathTooLong, kIconWarning);
     const auto isWritable = IsFolderWritable(settings_.folder, LongWork(kStringSaving).ForErrand());
     if (isWritable != true)
