@@ -96,7 +96,9 @@ TEST_F(Albums, ARowIsPutInOrderByHand) {
         Add({other});
         AnswerMessage(kStringSizesDiffer);
         Add({Pictures("bad.jpg")});
-        AnswerMessage(kStringCannotOpen);
+        WaitForMessage(kStringCannotOpen);
+        EXPECT_THAT(TextOf("view_text"), testing::EndsWith("\nbad.jpg"));
+        Click("butn_ok");
         WaitForOrder(Named("row", "12345"));
 
         Click("butn_order");

@@ -175,14 +175,18 @@ TEST_F(Choosing, APictureThatIsCutOffIsNamedAndNotStitched) {
 TEST_F(Choosing, TheCommandLineMayNameHiddenAndUnreadableFiles) {
     AddPictures(kRow);
     fs::rename(Pictures("row"), Pictures(".row"));
+    fs::copy_file(Pictures(".row/row-3.jpg"), Pictures("x.dng"));
     std::ofstream(Pictures("bad.jpg")) << "no picture";
-    Start({Pictures(".row/row-2.jpg"), Pictures("bad.jpg"), Pictures(".row/row-1.jpg")}, [&] {
-        AnswerMessage(kStringCannotOpen);
-        WaitForPanorama();
-        EXPECT_THAT(
-            ThePanorama().GetPictureList(),
-            testing::ElementsAre(ToUtf16(Pictures(".row/row-1.jpg")), ToUtf16(Pictures(".row/row-2.jpg"))));
-    });
+    Start({Pictures(".row/row-2.jpg"), Pictures("bad.jpg"), Pictures("x.dng"), Pictures(".row/row-1.jpg")},
+          [&] {
+              WaitForMessage(kStringCannotOpen);
+              EXPECT_THAT(TextOf("view_text"), testing::EndsWith("\nx.dng, bad.jpg"));
+              Click("butn_ok");
+              WaitForPanorama();
+              EXPECT_THAT(ThePanorama().GetPictureList(),
+                          testing::ElementsAre(ToUtf16(Pictures(".row/row-1.jpg")),
+                                               ToUtf16(Pictures(".row/row-2.jpg"))));
+          });
 }
 
 TEST_F(Choosing, APhotographThatIsOpenedAloneBringsItsSeries) {

@@ -73,14 +73,16 @@ TEST_F(Shell, SettingsFallBackToTheirDefaults) {
     EXPECT_EQ(LoadLastOpenFolder(), folder);
 }
 
-TEST_F(Shell, OnlyPicturesOfTheCommandLineAreHandedOverAndOnlyOnce) {
+TEST_F(Shell, TheCommandLineIsHandedOverOnceWithoutTheRawFilesOfItsPictures) {
     EXPECT_FALSE(IsSupportedPictureExtension(u".jp"));
     EXPECT_FALSE(IsSupportedPictureExtension(u".gif"));
     EXPECT_TRUE(IsOpenablePictureExtension(u".lmd"));
     const std::u16string here = FromHostPath(std::filesystem::current_path());
-    StoreCommandLineFiles({u"/a \"b\"/./1.jpg", u"notes.txt", u"2.JPG", u"/nowhere/x/../3.tga",
-                           u"/line\nbreak.jpg", u"/" + std::u16string(MAX_PATH, u'x') + u".jpg"});
-    EXPECT_EQ(TakeHandOver().files, (Texts{u"/a \"b\"/1.jpg", here + u"/2.JPG", u"/nowhere/3.tga"}));
+    const std::u16string tooLong = u"/" + std::u16string(2 * MAX_PATH, u'x') + u".jpg";
+    StoreCommandLineFiles({u"/a \"b\"/./1.jpg", u"/a \"b\"/1.dng", u"", u"2.JPG", u"2.dng", u"alone.dng",
+                           u"/nowhere/x/../3.tga", u"/line\n\rbreak.jpg", u"/folder/", tooLong});
+    EXPECT_EQ(TakeHandOver().files, (Texts{u"/a \"b\"/1.jpg", here + u"/2.JPG", here + u"/alone.dng",
+                                           u"/nowhere/3.tga", u"/line\n\rbreak.jpg", u"/folder", tooLong}));
     EXPECT_TRUE(TakeHandOver().files.empty());
 }
 

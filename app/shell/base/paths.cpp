@@ -41,6 +41,18 @@ std::u16string WithoutExtension(std::u16string_view path) {
     return std::u16string(path.substr(0, path.size() - FindExtension(path).size()));
 }
 
+std::u16string NamesOfFiles(std::span<const std::u16string> paths) {
+    constexpr size_t kMostLetters = 100;
+    std::u16string names;
+    for (const std::u16string& path : paths) {
+        const std::u16string name = FileNameOfPath(path);
+        if (!names.empty() && names.size() + name.size() > kMostLetters)
+            return names + u", …";
+        names += (names.empty() ? u"" : u", ") + name;
+    }
+    return names;
+}
+
 std::u16string AddTrailingBackslash(std::u16string_view folder) {
     return std::u16string(folder) + (folder.empty() || folder.ends_with(u'/') ? u"" : u"/");
 }

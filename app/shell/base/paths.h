@@ -4,6 +4,7 @@
 #include "platform/errand.h"
 
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -15,6 +16,8 @@ std::u16string FolderOfPath(std::u16string_view path);
 // From the last dot of the name on; empty when it has none.
 std::u16string FindExtension(std::u16string_view path);
 std::u16string WithoutExtension(std::u16string_view path);
+// For a message: as many as leave it room for its own text.
+std::u16string NamesOfFiles(std::span<const std::u16string> paths);
 
 // These two leave an empty folder empty.
 std::u16string AddTrailingBackslash(std::u16string_view folder);

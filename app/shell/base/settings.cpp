@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <array>
+#include <climits>
 #include <utility>
 
 namespace {
@@ -49,13 +50,22 @@ int IniReadInt(const char16_t* key, int standard, const std::u16string& file = G
     return static_cast<int>(GetPrivateProfileIntW(kSection, key, standard, file.c_str()));
 }
 
+// A value has one line, and a path may have several. No path needs two separators in a row.
+constexpr std::pair<std::u16string_view, std::u16string_view> kLineEnds[] = {{u"\n", u"//n"},
+                                                                             {u"\r", u"//r"}};
+
 std::u16string IniReadString(const std::u16string& key, const std::u16string& file = GetUserIniPath()) {
-    char16_t value[2 * MAX_PATH] = {};
+    char16_t value[PATH_MAX] = {};
     GetPrivateProfileStringW(kSection, key.c_str(), u"", value, std::size(value), file.c_str());
-    return value;
+    std::u16string text = value;
+    for (const auto& [end, written] : kLineEnds)
+        text = ReplaceAllNoCase(text, written, end);
+    return text;
 }
 
-bool IniWriteString(const std::u16string& key, const std::u16string& text) {
+bool IniWriteString(const std::u16string& key, std::u16string text) {
+    for (const auto& [end, written] : kLineEnds)
+        text = ReplaceAllNoCase(text, end, written);
     return WritePrivateProfileStringW(kSection, key.c_str(), text.c_str(), GetUserIniPath().c_str());
 }
 

@@ -1,5 +1,6 @@
 #include "app/shell/dialogs/message_dialog.h"
 
+#include "app/shell/base/paths.h"
 #include "app/shell/dialogs/centered_dialog.h"
 #include "app/shell/dialogs/help.h"
 #include "app/shell/dialogs/long_work.h"
@@ -144,4 +145,10 @@ int ShowMessageActivated(const std::u16string& text, uint32_t flags) {
 
 int ShowMessageById(int stringId, uint32_t flags) {
     return IsKnownAlready(stringId) ? kAnswerNone : ShowMessageActivated(GetSkinString(stringId), flags);
+}
+
+int ShowMessageAboutFiles(std::span<const std::u16string> paths, int stringId, uint32_t flags) {
+    return IsKnownAlready(stringId)
+               ? kAnswerNone
+               : ShowMessageActivated(GetSkinString(stringId) + u"\n" + NamesOfFiles(paths), flags);
 }

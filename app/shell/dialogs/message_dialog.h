@@ -3,6 +3,8 @@
 
 #include "app/shell/base/strings.h"
 
+#include <span>
+
 // One choice of buttons and one icon.
 constexpr uint32_t kButtonsOk = 0;
 constexpr uint32_t kButtonsOkCancel = 1;
@@ -21,8 +23,10 @@ constexpr int kAnswerYes = 6;
 constexpr int kAnswerNo = 7;
 
 // Those that take a number don't tell a user that a disk is silent when he has just given it up himself.
-// These two bring the main window to the front first.
+// These three bring the main window to the front first.
 int ShowMessageById(int stringId, uint32_t flags);
+// Their names stand below the text.
+int ShowMessageAboutFiles(std::span<const std::u16string> paths, int stringId, uint32_t flags);
 int ShowMessageActivated(const std::u16string& text, uint32_t flags);
 
 int ShowMessageTextById(HWND parent, int stringId, uint32_t flags);

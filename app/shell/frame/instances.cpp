@@ -10,6 +10,8 @@
 #include "platform/windows/focus.h"
 #include "platform/windows/shared_windows.h"
 
+#include <set>
+
 namespace {
 
 constexpr char16_t kInstanceMutex[] = u"Seamweave $";
@@ -51,12 +53,18 @@ bool BecomeFirstInstance() {
 
 void StoreCommandLineFiles(const std::vector<std::u16string>& arguments) {
     std::vector<std::u16string> files;
+    std::set<std::u16string> pictures; // without their endings
     for (const std::u16string& argument : arguments) {
-        const std::u16string path = AbsolutePath(argument);
-        const bool fitsSettings = path.size() < MAX_PATH && path.find_first_of(u"\r\n") == path.npos;
-        if (fitsSettings && IsSupportedPictureExtension(FindExtension(path)))
-            files.push_back(path);
+        const std::u16string path = AbsolutePath(argument.substr(0, argument.find_last_not_of(u'/') + 1));
+        if (path.empty())
+            continue;
+        files.push_back(path);
+        if (IsSupportedPictureExtension(FindExtension(path)))
+            pictures.insert(WithoutExtension(path));
     }
+    std::erase_if(files, [&](const std::u16string& file) {
+        return !IsSupportedPictureExtension(FindExtension(file)) && pictures.contains(WithoutExtension(file));
+    });
     if (!files.empty())
         SaveHandOver(files);
 }

@@ -4,7 +4,8 @@
 #include <string>
 #include <vector>
 
-// Leaves those of the arguments that name pictures in the settings, as absolute paths.
+// Leaves the files that the arguments name in the settings, as absolute paths. The RAW file that a camera
+// puts beside each picture doesn't count.
 void StoreCommandLineFiles(const std::vector<std::u16string>& arguments);
 
 // True when another process runs. Its window then comes to the front and hears of the stored pictures.

@@ -147,19 +147,6 @@ StringId ReasonOf(RotateFault fault) {
     }
 }
 
-// As many as leave the message room for the reason.
-std::u16string NamesOf(std::span<const RotateRefusal> refusals) {
-    constexpr size_t kMostLetters = 100;
-    std::u16string names = FileNameOfPath(refusals.front().path);
-    for (const RotateRefusal& refusal : refusals.subspan(1)) {
-        const std::u16string name = FileNameOfPath(refusal.path);
-        if (names.size() + name.size() > kMostLetters)
-            return names + u", …";
-        names += u", " + name;
-    }
-    return names;
-}
-
 } // namespace
 
 std::optional<bool> IsFolderWritable(std::u16string_view folder, const Patience& patience) {
@@ -202,8 +189,10 @@ void ShowRotateErrors(std::vector<RotateRefusal> refusals) {
         const RotateFault fault = refusals.front().fault;
         const auto others = std::ranges::stable_partition(
             refusals, [&](const RotateRefusal& refusal) { return refusal.fault == fault; });
-        const std::u16string names = NamesOf({refusals.begin(), others.begin()});
-        ShowMessageActivated(WFormat(GetSkinString(kStringRotateFailed), {names}) + u"\n\n" +
+        std::vector<std::u16string> paths;
+        std::transform(refusals.begin(), others.begin(), std::back_inserter(paths),
+                       std::mem_fn(&RotateRefusal::path));
+        ShowMessageActivated(WFormat(GetSkinString(kStringRotateFailed), {NamesOfFiles(paths)}) + u"\n\n" +
                                  GetSkinString(ReasonOf(fault)),
                              kIconError);
         refusals.erase(refusals.begin(), others.begin());

@@ -11,7 +11,7 @@
 #include "app/shell/windows/application.h"
 #include "app/workflow/bridge/grid_order.h"
 
-#include <set>
+#include <map>
 
 namespace {
 
@@ -142,18 +142,18 @@ void CPictureTable::OnAdd() {
 
 void CPictureTable::AddPictures(const PathList& paths) {
     const Pause pause(*this);
-    std::set<StringId> complaints;
+    std::map<StringId, PathList> complaints;
     ProgressShow(GetSkinString(kStringLoading), MainFrameWindow(), true);
     for (const std::u16string& path : paths) {
         const int32_t place = PlaceForAdded();
         if (!IsSupportedPictureExtension(FindExtension(path)))
-            complaints.insert(kStringCannotOpen);
+            complaints[kStringCannotOpen].push_back(path);
         else if (place == kNoCell)
-            complaints.insert(kStringGridFull);
+            complaints[kStringGridFull].push_back(path);
         else if (std::ranges::count(places_, path) > 0)
-            complaints.insert(kStringAlreadyInAlbum);
+            complaints[kStringAlreadyInAlbum].push_back(path);
         else if (const StringId complaint = AddPicture(path, place))
-            complaints.insert(complaint);
+            complaints[complaint].push_back(path);
         if (!ProgressIsOpen() || complaints.contains(kStringNoMemory) ||
             complaints.contains(kStringDiskIsSilent))
             break;
@@ -162,7 +162,8 @@ void CPictureTable::AddPictures(const PathList& paths) {
     for (const StringId text : {kStringNoMemory, kStringDiskIsSilent, kStringAlreadyInAlbum,
                                 kStringCannotOpen, kStringGridFull, kStringSizesDiffer})
         if (complaints.contains(text))
-            ShowMessageById(text, text == kStringNoMemory ? kIconError : kIconWarning);
+            ShowMessageAboutFiles(complaints[text], text,
+                                  text == kStringNoMemory ? kIconError : kIconWarning);
 }
 
 // What to tell the user; 0 when all is well, and after a cancel.

@@ -360,7 +360,11 @@ void CStep1Page::ApplyHandedOverFiles() {
 }
 
 void CStep1Page::ChooseHandedOverFiles() {
-    const std::vector<std::u16string> files = std::exchange(handedOver_, {});
+    PathList files = std::exchange(handedOver_, {});
+    const auto others = std::ranges::stable_partition(
+        files, [](const std::u16string& file) { return IsSupportedPictureExtension(FindExtension(file)); });
+    PathList refused(others.begin(), others.end());
+    files.erase(others.begin(), others.end());
     for (const std::u16string& file : files)
         thumbnails_->SelectByPath(file);
     const Busy busy(*this);
@@ -368,8 +372,13 @@ void CStep1Page::ChooseHandedOverFiles() {
     SetGroupMode(std::exchange(wasGroupMode_, false));
     if (!pictures)
         return;
-    if (pictures->size() < files.size())
-        ShowMessageById(kStringCannotOpen, kIconWarning);
+    std::ranges::copy_if(files, std::back_inserter(refused), [&](const std::u16string& file) {
+        return std::ranges::none_of(*pictures, [&](auto& picture) { return picture.entry.path == file; });
+    });
+    if (!refused.empty())
+        ShowMessageAboutFiles(refused, kStringCannotOpen, kIconWarning);
+    if (pictures->empty())
+        return;
     if (files.size() > 1)
         StartStitch(panorama_, std::move(*pictures), ChosenMode());
     else if (IsGroupMode()) // as if it had been clicked here
