@@ -138,20 +138,20 @@ RECT PartThatShows(const StitchSession& session, const RECT& part, const SeamTra
     return course.TurnBack(shown);
 }
 
-void MeasureAgain(StitchSession& session, const SeamTrace& before, SeamTrace& now, bool linesGoOn,
-                  const LoadSides& load) {
+void MeasureAgain(StitchSession& session, const SeamTrace& before, SeamTrace& now, const LoadSides& load) {
     constexpr int kBlocksAtOnce = 8;
     auto measures = std::make_shared<SeamMeasures>(*before.measures);
     SeamCourse& course = measures->course;
     course = Follow(now, course);
-    const SeamRows moved = RowsApart(before.measures->course, course);
+    const bool fit = !measures->light.empty();
+    const SeamRows moved = fit ? RowsApart(before.measures->course, course) : SeamRows{};
     const int size = LightBlockSize(course.Columns());
     for (int row = moved.first / size * size; row < moved.last; row += kBlocksAtOnce * size) {
         const SeamRows rows{row, std::min(row + kBlocksAtOnce * size, course.Rows())};
         const auto [a, b] = load(course.PartOf(rows, ColumnsAlong(*measures, rows, size)));
         measures->light = CompareLight(course, measures->shared, a, b, rows, measures->blocks);
     }
-    if (linesGoOn)
+    if (fit)
         measures->shifts = CompareLines(course, CellOf(session), measures->cells);
     constexpr int kRowsAtOnce = 512;
     const SeamRows changed = FindChangedRows(session, *before.measures, *measures);
@@ -161,7 +161,7 @@ void MeasureAgain(StitchSession& session, const SeamTrace& before, SeamTrace& no
         const RECT part = course.PartOf(rows.Around(reach),
                                         ColumnsAlong(*measures, rows, BandWidth(session, course) + reach));
         auto [a, b] = load(part);
-        SeamBlender(session, a, b).MeasureAlong(part, rows, linesGoOn, *measures);
+        SeamBlender(session, a, b).MeasureAlong(part, rows, *measures);
     }
     now.measures = std::move(measures);
 }
@@ -240,7 +240,6 @@ void SeamBlender::Blend(const RECT& overlap, ImageEntry& entry, bool sideBySide,
         return;
     // For the day when somebody moves the seam by hand. One led elsewhere may grow up to this length.
     KeptSeam& kept = JoinsStrips() ? entry.composed.stripSeam : entry.composed.seam;
-    kept.fits = JoinsStrips() || entry.Link(sideBySide).fits;
     kept.found = {std::vector<uint16_t>(map.height + 2), {}};
     std::copy(seam.Words().begin(), seam.Words().end(), kept.found.words.begin());
     ReportProgress(search.end);
@@ -248,45 +247,48 @@ void SeamBlender::Blend(const RECT& overlap, ImageEntry& entry, bool sideBySide,
     measures->course = Follow(kept.found, place_);
     measures->shared = FindShared(measures->course, a_, b_);
     const SeamCourse& course = measures->course;
-    measures->light = CompareLight(course, measures->shared, a_, b_, {0, course.Rows()}, measures->blocks);
-    ShareLight(course, LightWidth(session_, place_), measures->shared, measures->light, a_, b_);
-    if (kept.fits) {
+    // What shows something else gives its neighbour neither light nor lines.
+    if (JoinsStrips() || entry.Link(sideBySide).fits) {
+        measures->light =
+            CompareLight(course, measures->shared, a_, b_, {0, course.Rows()}, measures->blocks);
+        ShareLight(course, LightWidth(session_, place_), measures->shared, measures->light, a_, b_);
         measures->cells = ReadCells(course, CellOf(session_), a_, b_);
         measures->shifts = CompareLines(course, CellOf(session_), measures->cells);
+        GoOnWithLines(*measures);
     }
     measures->alike.resize(course.Rows());
-    MeasureAlike({0, course.Rows()}, kept.fits, *measures);
+    MeasureAlike({0, course.Rows()}, *measures);
     BlendBand(*measures, {search.end, band.end});
     kept.found.measures = std::move(measures);
     kept.now = kept.found;
     kept.map = session_.files.ParkWords(std::move(map.cells), map.width, map.height);
 }
 
-void SeamBlender::BlendAlong(const RECT& part, const SeamTrace& seam, bool linesGoOn, ProgressBand band) {
+void SeamBlender::BlendAlong(const RECT& part, const SeamTrace& seam, ProgressBand band) {
     if (!seam.measures)
         return;
-    const SeamMeasures& measures = *seam.measures;
-    Enter(measures.course, part);
-    ShareLight(measures.course, LightWidth(session_, place_), measures.shared, measures.light, a_, b_);
-    if (linesGoOn)
-        GoOnWithLines(measures);
-    BlendBand(measures, band);
+    Adjust(part, *seam.measures);
+    BlendBand(*seam.measures, band);
 }
 
-void SeamBlender::MeasureAlong(const RECT& part, const SeamRows& rows, bool linesGoOn,
-                               SeamMeasures& measures) {
+void SeamBlender::MeasureAlong(const RECT& part, const SeamRows& rows, SeamMeasures& measures) {
+    Adjust(part, measures);
+    MeasureAlike(rows, measures);
+}
+
+void SeamBlender::Adjust(const RECT& part, const SeamMeasures& measures) {
     Enter(measures.course, part);
+    if (measures.light.empty())
+        return;
     ShareLight(measures.course, LightWidth(session_, place_), measures.shared, measures.light, a_, b_);
-    MeasureAlike(rows, linesGoOn, measures);
+    GoOnWithLines(measures);
 }
 
 void SeamBlender::GoOnWithLines(const SeamMeasures& measures) {
     LineUp(measures.course, CellOf(session_), measures.shifts, BandWidth(session_, place_), part_, a_, b_);
 }
 
-void SeamBlender::MeasureAlike(const SeamRows& rows, bool linesGoOn, SeamMeasures& measures) {
-    if (linesGoOn)
-        GoOnWithLines(measures);
+void SeamBlender::MeasureAlike(const SeamRows& rows, SeamMeasures& measures) const {
     const SeamCourse& course = measures.course;
     const SeamPair pair(course, a_, b_);
     const int half = BandWidth(session_, place_);

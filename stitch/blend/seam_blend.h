@@ -22,8 +22,7 @@ RECT PartThatShows(const StitchSession& session, const RECT& part, const SeamTra
 // The layers on both sides of a seam, in a part of the canvas.
 using LoadSides = std::function<std::pair<Layer, Layer>(const RECT& part)>;
 // Measures along a seam that was led elsewhere.
-void MeasureAgain(StitchSession& session, const SeamTrace& before, SeamTrace& now, bool linesGoOn,
-                  const LoadSides& load);
+void MeasureAgain(StitchSession& session, const SeamTrace& before, SeamTrace& now, const LoadSides& load);
 // What changes with that, in small parts.
 std::vector<RECT> PartsToBlend(const StitchSession& session, const SeamTrace& before, const SeamTrace& now);
 
@@ -36,10 +35,10 @@ public:
     void Blend(const RECT& overlap, ImageEntry& entry, bool sideBySide, ProgressBand band);
 
     // Blends a part of the overlap along a seam that is known, as far as the layers hold it.
-    void BlendAlong(const RECT& part, const SeamTrace& seam, bool linesGoOn, ProgressBand band);
+    void BlendAlong(const RECT& part, const SeamTrace& seam, ProgressBand band);
 
     // Measures along some rows of a seam, in a part that holds all that their blend hangs on.
-    void MeasureAlong(const RECT& part, const SeamRows& rows, bool linesGoOn, SeamMeasures& measures);
+    void MeasureAlong(const RECT& part, const SeamRows& rows, SeamMeasures& measures);
 
 private:
     struct Band;
@@ -48,7 +47,9 @@ private:
     void Enter(const SeamPlace& place, const RECT& part);
     SeamMap MeasureDifference() const;
     void GoOnWithLines(const SeamMeasures& measures);
-    void MeasureAlike(const SeamRows& rows, bool linesGoOn, SeamMeasures& measures);
+    // Light and lines as they were measured: none where the pictures don't fit.
+    void Adjust(const RECT& part, const SeamMeasures& measures);
+    void MeasureAlike(const SeamRows& rows, SeamMeasures& measures) const;
     void BlendBand(const SeamMeasures& measures, ProgressBand band);
     void Mix(Band& band, ProgressBand progress) const;
     bool MixOnDevice(Band& band) const;

@@ -8,36 +8,45 @@
 
 namespace {
 
-TEST(SeamBlender, BendsOnlyPicturesThatFit) {
-    constexpr int kSide = 400, kSeam = 200, kBeside = 300; // beyond what is mixed, and what shares its light
+TEST(SeamBlender, OnlyPicturesThatFitAreBentAndShareTheirLight) {
+    constexpr int kSide = 400, kRow = 100, kMixed = 50; // beside the seam
     const PaintedWorld world;
     const RECT place{0, 0, kSide, kSide};
-    for (const bool fits : {true, false}) {
-        SCOPED_TRACE(fits);
-        StitchSession session;
-        session.finestLevel = 2;
-        session.largestWidth = session.largestHeight = kSide << session.finestLevel;
-        Layer a, b;
-        for (Layer* layer : {&a, &b}) {
-            *layer = Layer(place, 0);
-            for (int y = 0; y < kSide; y++) {
-                SetRun(layer->mask.Row(y), 0, kSide);
-                for (int x = 0; x < kSide; x++)
-                    world.LookAtWall(x - 8 * (layer == &b), y, layer->Pixel(x, y));
+    const struct {
+        const char* name;
+        int shift;
+        double gain;
+    } cases[] = {{"lines", 8, 1}, {"light", 0, 0.7}};
+    for (const auto& c : cases)
+        for (const bool fits : {true, false}) {
+            SCOPED_TRACE(c.name);
+            SCOPED_TRACE(fits);
+            StitchSession session;
+            session.files.MakeFolder();
+            session.finestLevel = 2;
+            session.largestWidth = session.largestHeight = kSide << session.finestLevel;
+            Layer a, b;
+            for (Layer* layer : {&a, &b}) {
+                *layer = Layer(place, 0);
+                const bool isSecond = layer == &b;
+                for (int y = 0; y < kSide; y++) {
+                    SetRun(layer->mask.Row(y), 0, kSide);
+                    for (int x = 0; x < kSide; x++) {
+                        uint8_t* pixel = layer->Pixel(x, y);
+                        world.LookAtWall(x - c.shift * isSecond, y, pixel);
+                        for (int i = 0; i < kChannels; i++)
+                            pixel[i] = uint8_t(pixel[i] * (isSecond ? c.gain : 1));
+                    }
+                }
             }
+            const std::vector<uint8_t> before(b.Pixel(0, kRow), b.Pixel(kSide, kRow));
+            ImageEntry entry;
+            entry.right.fits = fits;
+            SeamBlender(session, a, b).Blend(place, entry, true, {});
+            const int beside = SeamLine(entry.composed.seam.found.words.data()).Column(kRow) + kMixed + 1;
+            ASSERT_LT(beside, kSide - kMixed);
+            EXPECT_EQ(std::equal(b.Pixel(beside, kRow), b.Pixel(kSide, kRow), &before[3 * beside]), !fits);
         }
-        const std::vector<uint8_t> before(b.Pixel(kBeside, 100), b.Pixel(kSide, 100));
-        const SeamCourse course{{place, true}, std::vector<int>(kSide, kSeam), std::vector<bool>(kSide)};
-        SeamMeasures measures;
-        measures.course = course;
-        measures.shared = FindShared(course, a, b);
-        measures.light.resize(kSide);
-        measures.alike.resize(kSide);
-        measures.shifts = CompareLines(course, 1, ReadCells(course, 1, a, b));
-        SeamBlender(session, a, b)
-            .BlendAlong(place, {{}, std::make_shared<SeamMeasures>(measures)}, fits, {});
-        EXPECT_EQ(before == std::vector<uint8_t>(b.Pixel(kBeside, 100), b.Pixel(kSide, 100)), !fits);
-    }
 }
 
 TEST(SeamBlender, APictureIsHiddenBeyondTheSeamWhereTheOtherOneIs) {

@@ -75,14 +75,14 @@ void RejoinPair(StitchSession& session, ComposedPicture& composed, bool closesRi
         return std::pair(LoadTile(session, closesRing ? composed.wrappedTile : composed.tile, from, part),
                          LoadTile(session, next.tile, next.placed, part));
     };
-    MeasureAgain(session, before, seam.now, seam.fits, load);
+    MeasureAgain(session, before, seam.now, load);
     const std::vector<RECT> parts = PartsToBlend(session, before, seam.now);
     const RECT changed = std::accumulate(parts.begin(), parts.end(), RECT{}, Unite);
     if (IsEmpty(changed))
         return;
     const RECT needed = SpreadByBlend(session, changed, seam.now);
     auto [a, b] = load(needed);
-    SeamBlender(session, a, b).BlendAlong(needed, seam.now, seam.fits, {});
+    SeamBlender(session, a, b).BlendAlong(needed, seam.now, {});
     // The seam decides how far the second picture covers the first. Beside it the first one shows, but for
     // the end of a ring, which only comes round as far as that goes.
     if (closesRing)

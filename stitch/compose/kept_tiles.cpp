@@ -65,7 +65,7 @@ public:
     void Rejoin(const GridSeam& seam, const SeamTrace& before, CImage& picture) {
         KeptSeam& kept = KeptAt(seam);
         // Along a seam is measured as if it were the only one that was led elsewhere.
-        MeasureAgain(session_, before, kept.now, kept.fits, [&](const RECT& part) {
+        MeasureAgain(session_, before, kept.now, [&](const RECT& part) {
             return std::pair(JoinFirst(seam, part), LoadSecond(seam, part));
         });
         changes_ = FindChanges();
@@ -312,7 +312,7 @@ private:
         const RECT needed = SpreadByBlend(session_, part, trace);
         Layer a = JoinFirst(seam, PartThatShows(session_, needed, trace, true));
         Layer b = LoadSecond(seam, PartThatShows(session_, needed, trace, false));
-        SeamBlender(session_, a, b).BlendAlong(needed, trace, kept.fits, {progress_, progress_});
+        SeamBlender(session_, a, b).BlendAlong(needed, trace, {progress_, progress_});
         Layer joined(part, session_.background);
         Paste(a, part, joined);
         Paste(b, part, joined);

@@ -11,8 +11,7 @@
 
 namespace {
 
-constexpr int kBlock = 12;         // pixels of the level at work
-constexpr double kLeastSpread = 4; // of the brightness in a block that shows something
+constexpr int kBlock = 12; // pixels of the level at work
 constexpr double kLeastLikeness = 0.28;
 
 // How the levels of two pictures go together, whatever their exposure.
@@ -51,8 +50,7 @@ double Brightness(const uint8_t* pixel) {
     return (pixel[0] + 5 * pixel[1] + 2 * pixel[2]) / 8.0;
 }
 
-// Of the blocks that both pictures hold and that show something, taken as one: -1 .. 1, less where they are
-// few, which may agree by chance.
+// Of the blocks that both pictures hold, taken as one: -1 .. 1.
 double Likeness(const StitchSession& session, const GridPair& pair, const CImage& here, const CImage& there,
                 int level) {
     const int width = there.Width(), height = there.Height();
@@ -65,7 +63,6 @@ double Likeness(const StitchSession& session, const GridPair& pair, const CImage
                 seenHere[size_t(y) * width + x] = Brightness(here.Row(place.y) + 3 * place.x);
         }
     Correlation together;
-    int blocks = 0;
     for (int top = 0; top + kBlock <= height; top += kBlock / 2)
         for (int left = 0; left + kBlock <= width; left += kBlock / 2) {
             BlockCorrelation block;
@@ -76,13 +73,10 @@ double Likeness(const StitchSession& session, const GridPair& pair, const CImage
                     isWhole = isWhole && seen != kNothing;
                     block.Add(seen, Brightness(there.Row(y) + 3 * x), x - left, y - top);
                 }
-            const Correlation levels = block.Levels();
-            if (!isWhole || std::max(levels.aa, levels.bb) < kLeastSpread * kLeastSpread)
-                continue;
-            together = {together.aa + levels.aa, together.bb + levels.bb, together.ab + levels.ab};
-            blocks++;
+            if (const Correlation levels = block.Levels(); isWhole)
+                together = {together.aa + levels.aa, together.bb + levels.bb, together.ab + levels.ab};
         }
-    return together.Value() * blocks / (blocks + 3);
+    return together.Value();
 }
 
 } // namespace

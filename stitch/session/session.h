@@ -56,7 +56,6 @@ struct SeamTrace {
 struct KeptSeam {
     TempFile map;         // of the differences
     SeamTrace now, found; // as it is led now, and as the composition found it
-    bool fits = true;     // both sides show the same, so that lines can go on through the seam
 
     // The first word tells how many there are.
     bool IsMoved() const {
