@@ -109,6 +109,11 @@ TEST(LineUp, WhatCantBeToldStaysAsItIs) {
              LookAtWorld(row * 3 + 400 * isSecond, column * 3, fine);
              Paint(pixel, 128 + 0.5 * (pixel[1] - 128) + (fine[1] - 128));
          }},
+        {"something else below what is hardly larger",
+         [](double row, double column, bool isSecond, uint8_t* pixel) {
+             LookAtWorld(row + isSecond * (row < 200 ? 0.05 * (row - 200) : 400), column, pixel);
+         },
+         240},
         {"a wall behind something near",
          [](double row, double column, bool isSecond, uint8_t* pixel) {
              LookAtWorld(row, column - isSecond * (row < 100 ? 12 : 0), pixel);
