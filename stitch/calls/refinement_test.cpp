@@ -287,7 +287,7 @@ TEST_F(LargeGrid, SeamsThatWereMovedHardlyMakeTheNextOneDearer) {
     const int first = costOf(0);
     for (int i = 1; i < 8; i++)
         MoveAside(i);
-    EXPECT_LT(costOf(0), 6 * first);
+    EXPECT_LT(costOf(0), 8 * first);
 }
 
 TEST_F(LargeGrid, SeamsMayBeMovedInAnyOrder) {

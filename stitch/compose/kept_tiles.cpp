@@ -228,7 +228,7 @@ private:
                 changed.push_back(FindDifference(whole, now, Intersect(part, piece)));
             Paste(now, piece, whole);
         }
-        again_[stage] = session_.files.Park(whole.image, whole.mask);
+        again_[stage] = session_.files.Park(std::move(whole.image), whole.mask);
         std::erase_if(changed, [](const RECT& part) { return IsEmpty(part); });
         return changed;
     }

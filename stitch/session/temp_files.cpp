@@ -125,9 +125,14 @@ void TempFileCache::WaitForWriters() {
 }
 
 ParkedPicture TempFileCache::Park(const CImage& tile, const CoverageMask& mask) {
-    auto copy = std::make_shared<CImage>();
-    copy->Copy(tile);
-    return {Write([copy](const char* path) { copy->Save(FromHostPath(path)); }),
+    CImage copy;
+    copy.Copy(tile);
+    return Park(std::move(copy), mask);
+}
+
+ParkedPicture TempFileCache::Park(CImage&& tile, const CoverageMask& mask) {
+    const auto kept = std::make_shared<CImage>(std::move(tile));
+    return {Write([kept](const char* path) { kept->Save(FromHostPath(path)); }),
             Write([mask](const char* path) {
                 ByteRecord head;
                 for (const int32_t value : {mask.Width(), mask.Height(), mask.Stride(), mask.place.left,

@@ -47,8 +47,9 @@ public:
     // what a killed program has left there. Throws kStitchFailed.
     void MakeFolder();
 
-    // These copy what they are given, and write it in the background.
+    // These take or copy what they are given, and write it in the background.
     ParkedPicture Park(const CImage& tile, const CoverageMask& mask);
+    ParkedPicture Park(CImage&& tile, const CoverageMask& mask);
     TempFile ParkWords(std::vector<uint16_t> words, int width, int height);
 
     // False when there was no room for it on the disk.
