@@ -137,10 +137,8 @@ void AutoMatchPoint(StitchSession& session, const GridPair& pair, int radius, co
         return;
     const POINT centre{std::clamp(inNeighbour.x, 4, other->Width() - 4),
                        std::clamp(inNeighbour.y, 4, other->Height() - 4)};
-    const RECT whole{0, 0, picture->Width() - 1, picture->Height() - 1};
     const RECT around{-radius - 4, -radius - 4, radius + 5, radius + 5};
     POINT found{std::clamp(inPicture.x, -1000000, 1000000), std::clamp(inPicture.y, -1000000, 1000000)};
-    const RECT area = Intersect(whole, Moved(around, found.x, found.y));
-    if (MatchBlock(*other, centre, *picture, area, !session.IsPlanar(), found) > kReliableMatch)
+    if (MatchBlock(*other, centre, *picture, around, !session.IsPlanar(), found))
         inPicture = found;
 }

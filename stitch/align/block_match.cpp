@@ -133,18 +133,14 @@ std::vector<uint32_t> CompareEverywhere(const Block& block, const CImage& in, co
 
 } // namespace
 
-double MatchBlock(const CImage& from, const POINT& centre, const CImage& in, const RECT& area, bool strict,
-                  POINT& found) {
-    if (WidthOf(area) < kBlockSide || HeightOf(area) < kBlockSide)
-        return 0;
+bool MatchBlock(const CImage& from, const POINT& centre, const CImage& in, const RECT& around, bool strict,
+                POINT& found) {
+    const RECT area = Intersect({0, 0, in.Width() - 1, in.Height() - 1}, Moved(around, found.x, found.y));
     const Block block = ReadBlock(from, centre);
-    if (block.variance < kFlatVariance)
-        return -1;
+    if (WidthOf(area) < kBlockSide || HeightOf(area) < kBlockSide || block.variance <= kFlatVariance)
+        return false;
     const std::vector<uint32_t> differences = CompareEverywhere(block, in, area);
-    uint32_t least = kNoDifferenceYet;
-    for (const uint32_t difference : differences)
-        if (difference != 0)
-            least = std::min(least, difference);
+    const uint32_t least = *std::ranges::min_element(differences);
     const auto limit = std::max(uint32_t(kAsGoodAsBest * least), least + 1);
 
     // Of the places that beat their neighbours and are as good as the best, the one nearest to the
@@ -168,6 +164,5 @@ double MatchBlock(const CImage& from, const POINT& centre, const CImage& in, con
                 found = place;
             }
         }
-    const bool isLike = taken < (strict ? kLargestStrictDifference + 1 : kNoDifferenceYet);
-    return isLike ? std::sqrt(block.variance) : -1;
+    return taken < (strict ? kLargestStrictDifference + 1 : kNoDifferenceYet);
 }

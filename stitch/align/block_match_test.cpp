@@ -21,7 +21,6 @@ CImage Noise(int side, int darkest, int brightest) {
 } // namespace
 
 TEST(Blocks, AreNotFoundInPlacesThatDifferMuchOrShowNothing) {
-    const RECT area{2, 2, 30, 30};
     const struct {
         const char* name;
         int darkest, brightest; // of the block
@@ -40,7 +39,7 @@ TEST(Blocks, AreNotFoundInPlacesThatDifferMuchOrShowNothing) {
                 in.Row(10 + y)[3 * 14 + i] = uint8_t(
                     std::clamp(from.Row(2 + y)[6 + i] + ((y + i / 3) % 2 ? 1 : -1) * c.noise / 2, 0, 255));
         POINT found{16, 16};
-        EXPECT_EQ(MatchBlock(from, {6, 6}, in, area, c.strict, found) > 0, c.isFound);
+        EXPECT_EQ(MatchBlock(from, {6, 6}, in, {-14, -14, 15, 15}, c.strict, found), c.isFound);
         if (c.isFound) {
             EXPECT_EQ(found.x, 18);
             EXPECT_EQ(found.y, 14);

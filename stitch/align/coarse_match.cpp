@@ -131,9 +131,9 @@ public:
         const int w = a.Width(), h = a.Height();
         const int sideX = std::max(w / 10, 10), sideY = std::max(h / 10, 10);
         if (toRight)
-            SetWindow(0, std::max(9 * w / 10, w - 8), -sideY, sideY);
+            SetWindow(0, 9 * w / 10, -sideY, sideY);
         else
-            SetWindow(-sideX, sideX, 0, std::max(9 * h / 10, h - 8));
+            SetWindow(-sideX, sideX, 0, 9 * h / 10);
         for (int degrees = 1; degrees <= kMostDegrees; ++degrees)
             for (int sign : {1, -1})
                 turned_.push_back(b.Turned(sign * degrees * std::numbers::pi / 180));

@@ -20,10 +20,8 @@
 namespace {
 
 constexpr size_t kLeastPoints = 3;
-constexpr int kNarrowOverlap = 12; // too little to look for corners
-constexpr double kTolerance = 4;   // pixels by which true matches miss each other
-constexpr int kFewPoints = 15;     // a pair that lies right has more
-constexpr int kPlentyOfPoints = 24;
+constexpr double kTolerance = 4;  // pixels by which true matches miss each other
+constexpr int kFewPoints = 15;    // a pair that lies right has more
 constexpr int kHardlyEnough = 17; // a pair that lies wrong may have as many, and then loses them
 constexpr int kClearMajority = 8; // of blocks that agree
 constexpr int kFineReach = 15;    // how far from its predicted place a block is looked for
@@ -74,10 +72,13 @@ void UpdateOverlaps(const GridPair& pair, int level) {
     SetOverlaps(pair, mean.x, mean.y);
 }
 
-// Whether a neighbour on this side can be shifted by so many pixels of the level.
+// How far a neighbour that is shifted by so many pixels of the level lies on its side: in pictures.
+double StepOf(const GridPair& pair, int level, double dx, double dy) {
+    return pair.Along(dx / (pair.picture->width >> level), dy / (pair.picture->height >> level));
+}
+
 bool MayLie(const GridPair& pair, int level, double dx, double dy) {
-    const double x = dx / (pair.picture->width >> level), y = dy / (pair.picture->height >> level);
-    return pair.Along(x, y) > -kRedundantShift && std::abs(pair.Across(x, y)) < kFarthestStray;
+    return StepOf(pair, level, dx, dy) > -kRedundantShift;
 }
 
 // One pair at one level, with both pictures at hand. It changes nothing but the pair's own link, so that
@@ -102,10 +103,9 @@ public:
             return ToPixel(centreX + c * x + s * y + shift.x, centreY - s * x + c * y + shift.y);
         };
         const RECT area = Scaled(link_.overlapThere, level_);
-        const std::vector<POINT> corners = CornersIn(area, 2, 2);
         const int reach = planar_ ? 11 : 5;
-        if (PointsDegenerate(corners) ||
-            !MatchCorners(corners, predict, {-reach, -reach, reach, reach}, planar_))
+        MatchCorners(Inflated(area, -2, -2), predict, {-reach, -reach, reach, reach});
+        if (link_.points.size() < kLeastPoints)
             MakePoints(area, predict);
     }
 
@@ -120,10 +120,10 @@ public:
             transform.m02 *= 2, transform.m12 *= 2;
         const auto predict = [&](const POINT& p) { return Place(transform, p); };
         const int reach = (planar_ ? 7 : kFineReach) + 4;
-        const bool enough =
-            MatchCorners(CornersIn(area, 4, 3), predict, {-reach, -reach, reach + 1, reach + 1}, true);
+        MatchCorners({area.left + 4, area.top + 4, area.right - 3, area.bottom - 3}, predict,
+                     {-reach, -reach, reach + 1, reach + 1});
         found_ = int(link_.points.size());
-        if (!enough || !LeaveOutFalseMatches())
+        if (!LeaveOutFalseMatches())
             MakePoints(area, predict);
         UpdateOverlaps(pair_, level_);
     }
@@ -138,7 +138,7 @@ public:
         focal_ = fullFocal / (1 << level_);
         const int side = pair_.Along(pair_.picture->width, pair_.picture->height);
         for (int degrees : {0, -20, 20, -40, 40}) {
-            if (CountTruePoints(best) >= kPlentyOfPoints || (degrees != 0 && !pair_.toRight))
+            if (!HasFewPoints(best) || (degrees != 0 && !pair_.toRight))
                 break;
             for (int tenths = 8; tenths >= 0; --tenths) {
                 const double tilt = degrees * std::numbers::pi / 180;
@@ -158,32 +158,17 @@ public:
     int CountFound() const { return found_; }
 
 private:
-    // Of the neighbour.
-    std::vector<POINT> CornersIn(const RECT& area, int marginBefore, int marginBehind) const {
-        if (pair_.Along(WidthOf(area), HeightOf(area)) <= kNarrowOverlap)
-            return {};
-        return FindCorners(b_,
-                           {area.left + marginBefore, area.top + marginBefore, area.right - marginBehind,
-                            area.bottom - marginBehind},
-                           kMaximumLinkPoints);
-    }
-
-    // Looks for each corner of the neighbour around the place where it is expected here; false when too few
-    // are found.
+    // Looks for each corner in an area of the neighbour near the place where it is expected here.
     template <class Predict>
-    bool MatchCorners(const std::vector<POINT>& corners, Predict predict, const RECT& around, bool reliable) {
-        const RECT whole{0, 0, a_.Width() - 1, a_.Height() - 1};
+    void MatchCorners(const RECT& area, Predict predict, const RECT& around) {
         link_.syntheticPoints = false;
         link_.points.clear();
-        for (const POINT& corner : corners) {
+        for (const POINT& corner : FindCorners(b_, area, kMaximumLinkPoints)) {
             POINT found = predict(corner);
-            const RECT area = Intersect(whole, Moved(around, found.x, found.y));
-            const double match = MatchBlock(b_, corner, a_, area, !planar_, found);
-            if ((reliable ? match > kReliableMatch : match >= 0) &&
+            if (MatchBlock(b_, corner, a_, around, !planar_, found) &&
                 MayLie(pair_, level_, found.x - corner.x, found.y - corner.y))
                 link_.points.push_back({found.x, found.y, corner.x, corner.y});
         }
-        return link_.points.size() >= kLeastPoints;
     }
 
     // Where a transform puts a point of the neighbour.
@@ -199,12 +184,7 @@ private:
         };
         Matrix3d model;
         const auto fit = [&](const std::vector<LinkPoint>& sample) {
-            std::vector<POINT> here, there;
-            for (const LinkPoint& p : sample) {
-                here.push_back({p.x, p.y});
-                there.push_back({p.neighbourX, p.neighbourY});
-            }
-            if (PointsDegenerate(here) || PointsDegenerate(there))
+            if (AreInLine(sample[0], sample[1], sample[2]))
                 return false;
             model = planar_ ? FitPlanarRigid(sample) : FitRotation(sample, centreA_, centreB_, focal_);
             return true;
@@ -356,8 +336,7 @@ void MatchByKeypoints(const StitchSession& session, const GridPair& pair, int le
 // Whether one of the two pictures shows nothing that its neighbours don't.
 bool IsOneRedundant(const GridPair& pair) {
     const POINT shift = ShiftOf(pair.Link());
-    return !HasFewPoints(pair.Link()) && pair.Along(double(shift.x) / pair.picture->width,
-                                                    double(shift.y) / pair.picture->height) < kRedundantShift;
+    return !HasFewPoints(pair.Link()) && StepOf(pair, 0, shift.x, shift.y) < kRedundantShift;
 }
 
 // Takes the picture at `place` out of its line, and joins the two beside it.
@@ -408,8 +387,7 @@ void MatchFineLevel(StitchSession& session, int level, ProgressBand band) {
                 : level == keypointLevel - 1 && 2 * count < found + kClearMajority &&
                       (countBefore < kHardlyEnough || (5 * count < countBefore && found >= kFewPoints));
         asksKeypoints[i] = isDoubtful && !session.IsPlanar() && !IsConfirmed(session, pairs[i], level);
-        if (level <= wideLevel || session.IsPlanar())
-            KeepIfRicher(before, link);
+        KeepIfRicher(before, link);
     };
     const HeldPictures held = MatchPairs(session, pairs, level, band, match);
 

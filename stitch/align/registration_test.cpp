@@ -122,6 +122,16 @@ TEST(Registration, TakesRedundantPicturesOut) {
     EXPECT_LT(LinkError(*album.stitch, grid.Pairs()[0], {"a", 0, 0}, {"c", 30, 0}), 0.6);
 }
 
+TEST(Registration, KeepsDimPicturesThatHaveAWallAtTheSameSide) {
+    // Its edge stands in the same place in both.
+    Album album({{"a", 0, 0},
+                 {.name = "b", .yaw = 17, .pitch = 0, .gain = 0.3, .bareLeft = 60},
+                 {.name = "c", .yaw = 34, .pitch = 0, .gain = 0.3, .bareLeft = 60}},
+                kLayoutRow);
+    AlignPictures(*album.stitch);
+    EXPECT_EQ(album.stitch->grid.count, 3);
+}
+
 TEST(Registration, ARingDropsALastPictureThatRepeatsTheFirstOrLiesBeyondIt) {
     for (const double yaw : {361, 378}) {
         SCOPED_TRACE(yaw);
@@ -170,6 +180,16 @@ TEST(Registration, FindsNeighboursThatLookFarUpOrDown) {
     }
 }
 
+TEST(Registration, AGridKeepsABareWallBetweenTheOthers) {
+    // The second picture shows it where it overlaps the first.
+    const std::vector<Photograph> grid = {
+        {"a", 0, 0}, {.name = "b", .yaw = 26, .pitch = 0, .bareLeft = 160}, {"c", 0, 19}, {"d", 26, 19}};
+    Album album(grid, kLayoutTiles);
+    album.stitch->grid.Reshape(2, 2);
+    AlignPictures(*album.stitch);
+    EXPECT_LT(LinkError(*album.stitch, album.stitch->grid.Pairs()[0], grid[0], grid[1]), 10);
+}
+
 TEST(Registration, FindsANeighbourTooDimForBlocks) {
     for (const int date : {0, 75}) { // printed on both, where they would fit if one lay on the other
         SCOPED_TRACE(date);
@@ -194,6 +214,17 @@ TEST(Registration, LosesNoWindowOfAFront) {
         Album album(street, kLayoutRow);
         AlignPictures(*album.stitch);
         EXPECT_LT(LinkError(*album.stitch, album.stitch->grid.Pairs()[0], street[0], street[1]), 1);
+    }
+}
+
+TEST(Registration, FindsANeighbourInWhichAHouseShinesThrough) {
+    for (const double yaw : {13.0, 15.0}) {
+        SCOPED_TRACE(yaw);
+        const std::vector<Photograph> row = {
+            {"a", 0, 0}, {.name = "b", .yaw = yaw, .pitch = 0, .front = yaw == 13 ? 0.57 : 0.6}};
+        Album album(row, kLayoutRow);
+        AlignPictures(*album.stitch);
+        EXPECT_LT(LinkError(*album.stitch, album.stitch->grid.Pairs()[0], row[0], row[1]), 6);
     }
 }
 

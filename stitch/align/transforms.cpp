@@ -44,10 +44,6 @@ double ThirdSmallestError(const Matrix3d& rotation, const std::vector<Vector3d>&
     return least[2];
 }
 
-double Distance(const POINT& a, const POINT& b) {
-    return std::hypot(double(a.x) - b.x, double(a.y) - b.y);
-}
-
 } // namespace
 
 PlanePoint PictureCentre(const ImageEntry& entry, int level) {
@@ -149,14 +145,10 @@ Matrix3d FitPlanarRigid(std::span<const LinkPoint> points) {
     return {turn.real(), -turn.imag(), shift.real(), turn.imag(), turn.real(), shift.imag(), 0, 0, 1};
 }
 
-bool PointsDegenerate(const std::vector<POINT>& points) {
-    for (size_t i = 0; i < points.size(); ++i)
-        for (size_t j = i + 1; j < points.size(); ++j)
-            for (size_t k = j + 1; k < points.size(); ++k) {
-                const double a = Distance(points[i], points[j]), b = Distance(points[j], points[k]),
-                             c = Distance(points[i], points[k]);
-                if (std::fabs(a + b + c - 2 * std::max({a, b, c})) >= 1)
-                    return false;
-            }
-    return true;
+bool AreInLine(const LinkPoint& a, const LinkPoint& b, const LinkPoint& c) {
+    const auto distance = [](const LinkPoint& p, const LinkPoint& q) {
+        return std::hypot(double(p.x) - q.x, double(p.y) - q.y);
+    };
+    const double ab = distance(a, b), bc = distance(b, c), ca = distance(c, a);
+    return ab + bc + ca - 2 * std::max({ab, bc, ca}) < 1;
 }

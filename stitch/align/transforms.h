@@ -36,5 +36,5 @@ Matrix3d FitRotation(std::span<const LinkPoint> points, const PlanePoint& centre
 // A turn and a shift in the picture plane.
 Matrix3d FitPlanarRigid(std::span<const LinkPoint> points);
 
-// Whether every three of the points lie within about a pixel of one line.
-bool PointsDegenerate(const std::vector<POINT>& points);
+// Whether three points lie within about a pixel of one line, in this picture.
+bool AreInLine(const LinkPoint& a, const LinkPoint& b, const LinkPoint& c);

@@ -25,11 +25,6 @@ int CityDistance(const LinkPoint& a, const LinkPoint& b) {
     return std::abs(a.x - b.x) + std::abs(a.y - b.y);
 }
 
-// Whether they lie on a line, or nearly so.
-bool AreInLine(const LinkPoint& a, const LinkPoint& b, const LinkPoint& c) {
-    return PointsDegenerate({{a.x, a.y}, {b.x, b.y}, {c.x, c.y}});
-}
-
 class PointChooser {
 public:
     PointChooser(StitchSession& session, const GridPair& pair)

@@ -102,49 +102,36 @@ private:
     int steps_ = 0;
 };
 
-// Goes from the first picture to the last, or backwards when only the last is known.
 struct ImageOrderer::LineSearch : Search {
-    const std::vector<CandidateList>& steps; // from each picture to those that may follow in this direction
     const std::vector<CandidateList>& right;
-    bool backwards, closes, isRing; // the slots stand in the direction of the search
+    bool isRing;
 
-    LineSearch(const std::vector<CandidateList>& steps, const std::vector<CandidateList>& right,
-               bool backwards, int layout, ProgressBand band)
-        : Search(int(steps.size()), band), steps(steps), right(right), backwards(backwards),
-          closes(layout != kLayoutColumn), isRing(layout == kLayoutRing) {
-        SetCheapest(steps);
+    LineSearch(const std::vector<CandidateList>& right, int layout, ProgressBand band)
+        : Search(int(right.size()), band), right(right), isRing(layout == kLayoutRing) {
+        SetCheapest(right);
     }
 
     void Extend(int place, double cost) override {
+        OrderSlot& last = slots[place - 1];
+        const CandidateList& list = right[last.picture];
         if (place == int(slots.size())) {
-            Complete(cost);
+            const Candidate* closing = list.Find(slots[0].picture);
+            SetRightLink(last, closing ? *closing : Candidate{0, 0, 0, LinkThreshold(kLayoutRing)});
+            cost += isRing ? last.cost : 0;
+            if (cost < best) {
+                best = cost;
+                bestSlots = slots;
+            }
             return;
         }
-        const CandidateList& list = steps[slots[place - 1].picture];
         for (int i = 0; i < list.kept; ++i) {
             const Candidate& next = list.all[i];
             if (!Place(next.picture, cost + next.cost))
                 continue;
-            // A link belongs to the left one of its two pictures.
+            SetRightLink(last, next);
             slots[place] = {.picture = next.picture};
-            SetRightLink(slots[backwards ? place : place - 1], next);
             Extend(place + 1, cost + next.cost);
             TakeBack(next.picture);
-        }
-    }
-
-    void Complete(double cost) {
-        if (closes) {
-            OrderSlot& last = backwards ? slots.front() : slots.back();
-            const OrderSlot& first = backwards ? slots.back() : slots.front();
-            const Candidate* closing = right[last.picture].Find(first.picture);
-            SetRightLink(last, closing ? *closing : Candidate{0, 0, 0, LinkThreshold(kLayoutRing)});
-            if (isRing)
-                cost += last.cost;
-        }
-        if (cost < best) {
-            best = cost;
-            bestSlots = slots;
         }
     }
 };
@@ -154,45 +141,13 @@ Arrangement ImageOrderer::SearchLine(int layout, ProgressBand band) {
     Arrangement found;
     found.columns = layout == kLayoutColumn ? 1 : count;
     found.rows = layout == kLayoutColumn ? count : 1;
-
-    std::vector<CandidateList> predecessors(count);
-    for (int from = 0; from < count; ++from)
-        for (int i = 0; i < right_[from].kept; ++i) {
-            const Candidate& to = right_[from].all[i];
-            predecessors[to.picture].all.push_back({from, to.dx, to.dy, to.cost});
-        }
-    int start = -1;
-    for (int i = 0; i < count; ++i) {
-        CandidateList& list = predecessors[i];
-        list.kept = int(list.all.size());
-        std::stable_sort(list.all.begin(), list.all.end(),
-                         [](const Candidate& a, const Candidate& b) { return a.cost < b.cost; });
-        if (list.kept > 0)
-            continue;
-        if (start >= 0) { // two first pictures: no single line
-            ReportProgress(band.end);
-            return found;
-        }
-        start = i;
-    }
-    if (layout == kLayoutRing && start < 0 && end_ < 0)
-        start = 0;
-
-    const bool backwards = start < 0;
-    LineSearch search(backwards ? predecessors : right_, right_, backwards, layout, band);
-    if (start >= 0)
+    LineSearch search(right_, layout, band);
+    for (int start = 0; start < count; ++start)
         search.From(start);
-    else if (end_ >= 0)
-        search.From(end_);
-    else
-        for (int end = count - 1; end >= 0; --end)
-            search.From(end);
     ReportProgress(band.end);
     if (search.bestSlots.empty())
         return found;
     found.slots = std::move(search.bestSlots);
-    if (backwards)
-        std::reverse(found.slots.begin(), found.slots.end());
     const int links = layout == kLayoutRing ? count : count - 1;
     found.meanCost = links > 0 ? search.best / links : 0;
     return found;

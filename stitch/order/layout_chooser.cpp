@@ -119,9 +119,7 @@ private:
         if ((last.rightDx < last.rightDy && last.rightDx < width_ / 4) ||
             witness_->AreNeighbours(first.picture, last.picture, true))
             return false;
-        const bool coarse = row_.slots.size() > 20 && double(last.rightDx) / width_ < 0.4;
-        const int level = std::max(session_.keypointLevel - (coarse ? 0 : 1), session_.finestLevel);
-        return Overlap(last, first, level);
+        return Overlap(last, first, std::max(session_.keypointLevel - 1, session_.finestLevel));
     }
 
     // Whether two pictures show the same scene where the second is said to lie beside the first.

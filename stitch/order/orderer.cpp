@@ -142,37 +142,21 @@ void ImageOrderer::EvaluateAll(int layout, ProgressBand band) {
     ReportProgress(band.end);
 }
 
-void ImageOrderer::TrimLists(int layout, bool reused) {
+void ImageOrderer::TrimLists(int layout) {
     const double threshold = LinkThreshold(layout);
-    const int most = kKeptCandidates - (session_.grid.count > 20 && !reused ? 1 : 0);
-    const auto trim = [&](CandidateList& list) {
-        const int looked = std::min(list.kept, most);
-        SelectCheapest(list.all, looked);
-        list.kept = int(std::count_if(list.all.begin(), list.all.begin() + looked,
-                                      [&](const Candidate& c) { return c.cost < threshold; }));
-        return looked;
-    };
-
-    end_ = -1;
-    int firstEnd = -1, looked = 0;
-    for (int i = 0; i < session_.grid.count; ++i) {
-        if (layout == kLayoutTiles) {
-            trim(right_[i]);
-            trim(lower_[i]);
-            continue;
+    for (std::vector<CandidateList>* lists : {&right_, &lower_})
+        for (CandidateList& list : *lists) {
+            const int looked = std::min(list.kept, kKeptCandidates);
+            SelectCheapest(list.all, looked);
+            list.kept = int(std::count_if(list.all.begin(), list.all.begin() + looked,
+                                          [&](const Candidate& c) { return c.cost < threshold; }));
         }
-        looked = trim(right_[i]);
-        if (right_[i].kept > 0)
-            continue;
-        if (firstEnd < 0) {
-            end_ = firstEnd = i;
-            continue;
-        }
-        // Two pictures without a neighbour: one of them has one after all, only a bad match.
-        end_ = -1;
-        right_[i].kept = looked;
-        right_[firstEnd].kept = std::min(int(right_[firstEnd].all.size()), looked);
-    }
+    // Only one picture of a line is the last. Two without a neighbour have one after all, only a bad match.
+    const auto isLast = [](const CandidateList& list) { return list.kept == 0; };
+    if (layout != kLayoutTiles && std::ranges::count_if(right_, isLast) > 1)
+        for (CandidateList& list : right_)
+            if (isLast(list))
+                list.kept = std::min(int(list.all.size()), kKeptCandidates);
 }
 
 Arrangement ImageOrderer::Run(int layout, int maximumColumns, int maximumRows, ProgressBand band) {
@@ -186,7 +170,7 @@ Arrangement ImageOrderer::Run(int layout, int maximumColumns, int maximumRows, P
         EvaluateAll(layout, evaluation);
     }
     haveTiles_ = layout == kLayoutTiles || reuse;
-    TrimLists(layout, reuse);
+    TrimLists(layout);
     const ProgressBand search{evaluation.end, band.end};
     return layout == kLayoutTiles ? SearchGrid(maximumColumns, maximumRows, search)
                                   : SearchLine(layout, search);

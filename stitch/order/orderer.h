@@ -58,13 +58,12 @@ private:
     struct GridSearch;
 
     void EvaluateAll(int layout, ProgressBand band);
-    void TrimLists(int layout, bool reused);
+    void TrimLists(int layout);
     Arrangement SearchLine(int layout, ProgressBand band);
     Arrangement SearchGrid(int maximumColumns, int maximumRows, ProgressBand band);
 
     StitchSession& session_;
     std::vector<CandidateList> right_, lower_;
-    int end_ = -1; // the one picture without an acceptable right neighbour
     bool haveTiles_ = false;
 };
 

@@ -97,8 +97,7 @@ const OverlapWitness::Step& OverlapWitness::StepTo(int first, int second, Side s
         const double x = double(dx) / a.Width(), y = double(dy) / a.Height();
         const double along = side == kBelow ? y : x, stray = std::abs(side == kBelow ? x : y);
         // Where two show nearly the same, neither side is wrong.
-        return side == kAnywhere || IsSamePlace(dx / 2, dy / 2, a.Width(), a.Height()) ||
-               (stray < kFarthestStray && (side == kBeside || along >= stray));
+        return side == kAnywhere || IsSamePlace(dx / 2, dy / 2, a.Width(), a.Height()) || along >= stray;
     });
     step.witnesses = pairs.size();
     for (const KeypointPair& pair : pairs) {
@@ -113,7 +112,7 @@ bool OverlapWitness::AreNeighbours(int first, int second, bool toRight) {
 }
 
 std::optional<double> OverlapWitness::ShiftTo(int first, int second) {
-    const Step& step = StepTo(first, second, kBeside);
+    const Step& step = StepTo(first, second, kAnywhere);
     return step.witnesses > 0 ? std::optional(step.shift.x) : std::nullopt;
 }
 

@@ -42,8 +42,8 @@ public:
     Arrangement LineUp(int columns);
 
 private:
-    // Where the second picture may lie, seen from the first one. Beside it is to the left, too.
-    enum Side { kToRight, kBelow, kBeside, kAnywhere };
+    // Where the second picture may lie, seen from the first one.
+    enum Side { kToRight, kBelow, kAnywhere };
     struct Step {
         size_t witnesses = 0; // none: they share nothing
         PlanePoint shift;     // in widths and heights

@@ -23,9 +23,6 @@ constexpr double kRedundantShift = 0.1;
 inline bool IsSamePlace(double dx, double dy, int width, int height) {
     return std::abs(dx) < kRedundantShift * width && std::abs(dy) < kRedundantShift * height;
 }
-// How far pictures taken by hand stray across the direction of their row or column, with room for their
-// edges, which stray a little more than their centres.
-constexpr double kFarthestStray = 0.42;
 constexpr int kPathUnits = 260; // of each path that the host hands over
 
 struct LinkPoint {
