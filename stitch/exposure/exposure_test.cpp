@@ -98,14 +98,18 @@ TEST(Exposure, ABurntOutNeighbourCostsNoDetail) {
     EXPECT_GT(table[160], table[120] + 20);
 }
 
-TEST(Exposure, AReferenceKeepsItsLight) {
-    const StitchedWorld stitched({{"a", 0, 0}, {.name = "b", .yaw = 30, .pitch = 0, .gain = 0.5}}, kLayoutRow,
-                                 0, 2, 1);
+TEST(Exposure, AReferenceKeepsItsLightAndAllFollowIt) {
+    const StitchedWorld stitched({{"a", 0, 0},
+                                  {"b", 30, 0},
+                                  {"c", 60, 0},
+                                  {"d", 90, 0},
+                                  {.name = "e", .yaw = 120, .pitch = 0, .gain = 0.5}},
+                                 kLayoutRow, 0, 5, 1);
     ASSERT_EQ(stitched.code, 0);
     std::vector<ImageEntry>& entries = stitched.stitch->grid.entries;
-    entries[1].isReference = true;
+    entries[4].isReference = true;
     EqualizeExposure(*stitched.stitch, true);
-    EXPECT_EQ(entries[1].exposure[1][128], 128);
+    EXPECT_EQ(entries[4].exposure[1][128], 128);
     EXPECT_LT(entries[0].exposure[1][200], 150);
 }
 
