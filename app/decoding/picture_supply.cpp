@@ -15,11 +15,13 @@ constexpr uint64_t kShareOfMemory = 6;
 // All but JPEG pictures take twice their size while they are decoded.
 constexpr unsigned kMostDecoders = 6;
 constexpr size_t kFew = 5;
+constexpr size_t kShareForFew = 6; // of the room: many small pictures take as little as a few large ones
 
 } // namespace
 
 PictureSupply::PictureSupply(std::vector<std::u16string> paths, size_t room)
-    : paths_(std::move(paths)), room_(std::min(room, paths_.size())) {
+    : paths_(std::move(paths)), room_(std::min(room, paths_.size())),
+      few_(std::max(kFew, room / kShareForFew)) {
     KeepFreedMemory(); // the engine takes and frees much of it
     ReadAhead();
 }
@@ -108,7 +110,7 @@ std::shared_ptr<PictureSupply::Picture> PictureSupply::Start(const std::u16strin
 }
 
 void PictureSupply::HoldOnlyFew() {
-    room_ = std::min(room_, kFew);
+    room_ = std::min(room_, few_);
     MakeRoom();
     if (!std::exchange(holdsFew_, true))
         ReturnFreedMemory();

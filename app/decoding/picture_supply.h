@@ -59,6 +59,7 @@ private:
 
     const std::vector<std::u16string> paths_;
     size_t room_;
+    const size_t few_;
     size_t position_ = 0; // of the picture last asked for
     bool goesBackwards_ = false, isLastRound_ = false, holdsFew_ = false;
     std::set<std::u16string> finished_; // in the last round

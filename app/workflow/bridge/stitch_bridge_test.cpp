@@ -74,6 +74,23 @@ TEST_F(StitchBridge, SuppliesPicturesWithLittleRoom) {
     EXPECT_EQ(supply.Lend(folder / "gone.bmp", &none, {}), kImagingOpen);
 }
 
+TEST_F(StitchBridge, DecodesManySmallPicturesOnce) {
+    PathList many;
+    for (int i = 0; i < 8; ++i) {
+        many.push_back(folder / ("copy" + std::to_string(i) + ".bmp"));
+        std::filesystem::copy_file(folder / "0.bmp", many.back());
+    }
+    PictureSupply supply(many, 60);
+    supply.HoldOnlyFew();
+    for (int round = 0; round < 2; ++round)
+        for (const int i : {0, 4, 1, 5, 2, 6, 3, 7}) {
+            HeapDib picture = nullptr;
+            ASSERT_EQ(supply.Lend(many[i], &picture, {}), 0);
+            EXPECT_TRUE(supply.TakeBack(picture));
+            std::filesystem::remove(many[i]);
+        }
+}
+
 TEST_F(StitchBridge, FindsTheOrderAndStitchesWithoutFurtherThreads) {
     const NoMoreThreads none;
     PathList paths{row[1], row[2], row[0]};
