@@ -35,7 +35,6 @@ Step FitStep(const std::vector<PixelPair>& pixels) {
     constexpr int kRounds = 12;
     constexpr double kFarOff = 0.08;
     constexpr double kDoubt = 0.0005; // keeps noise in what is nearly black from passing for light
-    constexpr double kScreen = 0.5;   // shows other colours from each side
     Step step;
     for (int round = 0; round < kRounds; round++) {
         // Both meet half way, so that it doesn't matter which of them is the neighbour.
@@ -66,10 +65,6 @@ Step FitStep(const std::vector<PixelPair>& pixels) {
             if (const double doubt = kDoubt * step.weight; doubt > 0)
                 step.gains[c] += (sums[c] - doubt * step.gains[c]) / (slopes[c] + doubt);
     }
-    Gains sorted = step.gains;
-    std::ranges::sort(sorted);
-    if (sorted[2] - sorted[0] > kScreen)
-        step.gains.fill(sorted[1]);
     return step;
 }
 
@@ -88,6 +83,13 @@ Step Compare(const StitchSession& session, const GridPair& pair, const CImage& h
                 pixels.push_back({a, b});
         }
     Step step = FitStep(pixels);
+    // A screen may fill an overlap of a grid, and shows other colours from each side. No white balance
+    // differs as much.
+    constexpr double kScreen = 1.2;
+    Gains sorted = step.gains;
+    std::ranges::sort(sorted);
+    if (session.grid.mode == kLayoutTiles && sorted[2] - sorted[0] > kScreen)
+        step.gains.fill(sorted[1]);
     step.weight /= std::max(shared, 1); // burnt-out pixels tell nothing
     return step;
 }

@@ -140,6 +140,17 @@ TEST(Exposure, AScreenThatLooksBlueFromOneSideColoursNoGrid) {
         EXPECT_NEAR(entry.exposure[0][128], entry.exposure[2][128], 16);
 }
 
+TEST(Exposure, APictureWithAnotherWhiteBalanceLeavesNoPatch) {
+    constexpr double kWarmth = 1.35;
+    const StitchedWorld stitched(
+        {{"a", 0, 0}, {.name = "b", .yaw = 30, .pitch = 0, .warmth = kWarmth}, {"c", 60, 0}}, kLayoutRow, 0,
+        3, 1);
+    ASSERT_EQ(stitched.code, 0);
+    const std::vector<ImageEntry>& entries = stitched.stitch->grid.entries;
+    EXPECT_NEAR(entries[1].exposure[0][int(120 / kWarmth)], entries[0].exposure[0][120], 8);
+    EXPECT_NEAR(entries[1].exposure[2][int(120 * kWarmth)], entries[0].exposure[2][120], 8);
+}
+
 // How bright each picture of a stitch shows what the world has at this level.
 static std::vector<int> Shown(const StitchedWorld& stitched, const std::vector<Photograph>& photographs,
                               int level) {
