@@ -121,12 +121,16 @@ private:
         Crop crop;
         CachedPicture putAside = {};
         bool isEdited = false;       // its pixels are no longer those that came
+        bool isRetouched = false;    // by more than turns
         std::vector<int> turns = {}; // the angles by which it was straightened since
+        // The crop frame before the turn, and what that made of it. After several turns the second is empty.
+        RECT frameBefore = {}, frameAfter = {};
         // While nothing but the frame has changed since the panorama had no change to lose: where it was
         // then.
         std::optional<RECT> savedFrame = {};
     };
     bool Finish(CachedPicture written, const Crop& crop);
+    bool TakeTurnsBack();
     Crop CropFollowing(const RECT& crop) const;
     void NotePicture(bool isModified);
 

@@ -7,6 +7,8 @@
 #include "app/shell/pictures/straightening.h"
 #include "platform/rects.h"
 
+#include <numeric>
+
 namespace {
 
 ObjectRef LoadToShow(CachedPicture& from) {
@@ -107,8 +109,34 @@ void Panorama::MoveCropFrame(const RECT& frame) {
 
 // ---- Edits
 
+bool Panorama::TakeTurnsBack() {
+    ObjectRef first = finished_.asItCame.Load();
+    if (!first)
+        return false;
+    const RECT frame = CropFrame();
+    finished_.crop.frame = AreEqual(frame, finished_.frameAfter)
+                               ? finished_.frameBefore
+                               : CropAfterTurns(frame, PictureSize(first),
+                                                FrameIn(first, finished_.crop.first), finished_.turns, {});
+    finished_.picture = std::move(first);
+    finished_.turns.clear();
+    finished_.isEdited = false;
+    return true;
+}
+
 void Panorama::Straighten(int angle) {
     LongWork work(kStringStraightening);
+    // Each turn cuts corners off, so a further one begins anew where it can.
+    const int sum = std::accumulate(finished_.turns.begin(), finished_.turns.end(), angle);
+    if (!finished_.turns.empty() && !finished_.isRetouched && std::abs(sum) <= kLargestStraightenAngle) {
+        if (!TakeTurnsBack())
+            return onPictureChanged();
+        angle = sum;
+    }
+    if (angle == 0) {
+        work.PrepareToShow(Picture());
+        return NotePicture(true);
+    }
     ObjectRef picture = std::exchange(finished_.picture, {});
     bool isTurned = false;
     work.RunAside([&] {
@@ -125,14 +153,18 @@ void Panorama::Straighten(int angle) {
     finished_.picture = std::move(picture);
     if (!isTurned)
         return onPictureChanged();
+    const std::vector<int> before = finished_.turns;
     finished_.turns.push_back(angle);
-    finished_.crop.frame = CropAfterTurns(CropFrame(), PictureSize(Picture()),
-                                          FrameIn(Picture(), finished_.crop.first), finished_.turns);
-    NoteEdit();
+    finished_.frameBefore = CropFrame();
+    finished_.crop.frame = CropAfterTurns(finished_.frameBefore, PictureSize(Picture()),
+                                          FrameIn(Picture(), finished_.crop.first), before, finished_.turns);
+    finished_.frameAfter = before.empty() ? CropFrame() : RECT{};
+    finished_.isEdited = true;
+    NotePicture(true);
 }
 
 void Panorama::NoteEdit() {
-    finished_.isEdited = true;
+    finished_.isEdited = finished_.isRetouched = true;
     NotePicture(true);
 }
 

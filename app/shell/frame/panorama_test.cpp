@@ -62,4 +62,31 @@ TEST_F(PanoramaTest, KeepsWhatTheUserDecidesThroughCorrectionsAndBack) {
     EXPECT_FALSE(panorama.Picture());
 }
 
+TEST_F(PanoramaTest, TurnsAreAddedUpWhileNothingElseChangesThePicture) {
+    constexpr RECT kCrop = {10, 10, 390, 290}, kMoved = {100, 100, 200, 200};
+    ASSERT_TRUE(panorama.TakeStitch(Draw("400x300"), kCrop, 0));
+    const std::string stitched = PixelsOf(panorama.Picture());
+    panorama.Straighten(30);
+    const std::string once = PixelsOf(panorama.Picture());
+    const RECT frame = panorama.CropFrame();
+    panorama.Straighten(50);
+    EXPECT_LT(WidthOf(panorama.CropFrame()), WidthOf(frame));
+    panorama.Straighten(-50);
+    EXPECT_TRUE(PixelsOf(panorama.Picture()) == once);
+    EXPECT_TRUE(AreEqual(panorama.CropFrame(), frame));
+    panorama.Straighten(-30);
+    EXPECT_TRUE(PixelsOf(panorama.Picture()) == stitched);
+    EXPECT_TRUE(AreEqual(panorama.CropFrame(), kCrop));
+    EXPECT_FALSE(panorama.CanRestore());
+
+    panorama.Straighten(80);
+    panorama.MoveCropFrame(kMoved);
+    panorama.Straighten(-80);
+    EXPECT_TRUE(AreEqual(panorama.CropFrame(), kMoved));
+    panorama.Straighten(80);
+    panorama.NoteEdit(); // such as another brightness, which would be lost
+    panorama.Straighten(-80);
+    EXPECT_TRUE(PixelsOf(panorama.Picture()) != stitched);
+}
+
 } // namespace

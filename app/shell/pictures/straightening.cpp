@@ -127,19 +127,20 @@ ObjectRef FlattenOnBlack(ZelObject picture) {
     return WrapImageInPicture(ObjectRef::Take(Send(picture, kPictureFlatten, 0, &background)));
 }
 
-RECT CropAfterTurns(const RECT& crop, SIZE picture, const RECT& clean, std::span<const int> angles) {
-    if (angles.empty() || !IsClean(crop, picture, clean, angles.first(angles.size() - 1)))
+RECT CropAfterTurns(const RECT& crop, SIZE picture, const RECT& clean, std::span<const int> before,
+                    std::span<const int> after) {
+    if (!IsClean(crop, picture, clean, before))
         return crop;
     RECT best = crop;
     int64_t bestArea = 0;
     // The narrower, the higher it can be.
     int32_t dy = (HeightOf(crop) - 1) / 2;
     for (int32_t dx = 0; 2 * dx < WidthOf(crop); dx++) {
-        while (dy > 0 && IsClean(Inflated(crop, -dx, 1 - dy), picture, clean, angles))
+        while (dy > 0 && IsClean(Inflated(crop, -dx, 1 - dy), picture, clean, after))
             dy--;
         const RECT inner = Inflated(crop, -dx, -dy);
         const int64_t area = int64_t{WidthOf(inner)} * HeightOf(inner);
-        if (area > bestArea && IsClean(inner, picture, clean, angles)) {
+        if (area > bestArea && IsClean(inner, picture, clean, after)) {
             best = inner;
             bestArea = area;
         }

@@ -19,10 +19,11 @@ ObjectRef StraightenPicture(ZelObject picture, double scale, int angle);
 // One layer, black where the picture shows nothing. Null when it fails.
 ObjectRef FlattenOnBlack(ZelObject picture);
 
-// A crop frame after the last of these turns of a picture, which had no black edge inside `clean` before the
-// first. It is pulled in about its middle, as little as keeps the black corners out. One that held a black
-// edge before that turn is meant to, and stays.
-RECT CropAfterTurns(const RECT& crop, SIZE picture, const RECT& clean, std::span<const int> angles);
+// A crop frame of a picture that had no black edge inside `clean`, and was turned by some angles then, when
+// it is turned by others in their place. It is pulled in about its middle, as little as keeps the black
+// corners out. One that held a black edge before is meant to, and stays.
+RECT CropAfterTurns(const RECT& crop, SIZE picture, const RECT& clean, std::span<const int> before,
+                    std::span<const int> after);
 
 // Covers the picture with a layer of copies of the tile, whose white is see-through. Bears a null tile.
 void AddReferenceLines(ZelObject picture, ZelObject tile);
