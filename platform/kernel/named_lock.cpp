@@ -8,6 +8,7 @@
 #include <cerrno>
 #include <csignal>
 #include <cstdlib>
+#include <cstring>
 #include <fcntl.h>
 #include <filesystem>
 #include <fstream>
@@ -61,10 +62,11 @@ bool LeadsTo(const std::string& path, int file) {
 
 std::string PathSharedByUser(std::u16string_view name) {
     // Not where TMPDIR points: that may differ between two starts of the program.
+    constexpr size_t kLongestFolder = 60; // letters: the path of a socket has 107 at most
     const char* runtime = std::getenv("XDG_RUNTIME_DIR");
     struct stat status;
-    const bool usable = runtime && *runtime == '/' && stat(runtime, &status) == 0 &&
-                        S_ISDIR(status.st_mode) && access(runtime, W_OK) == 0;
+    const bool usable = runtime && *runtime == '/' && std::strlen(runtime) <= kLongestFolder &&
+                        stat(runtime, &status) == 0 && S_ISDIR(status.st_mode) && access(runtime, W_OK) == 0;
     std::string path = usable ? runtime : "/tmp";
     path += "/seamweave-" + std::to_string(geteuid()) + "-";
     for (const char byte : ToUtf8(name))

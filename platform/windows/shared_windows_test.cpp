@@ -1,13 +1,19 @@
 #include "platform/windows/shared_windows.h"
 
+#include "platform/kernel/test_folder.h"
 #include "platform/system/text.h"
 #include "platform/windows/messages.h"
 #include "platform/windows/windows.h"
 
+#include <cstdlib>
 #include <gtest/gtest.h>
 #include <unistd.h>
 
 TEST(SharedWindows, AreFoundWhileTheyLiveAndHearWhatIsPosted) {
+    const TestFolder folder;
+    const auto runtime = folder.Path() / std::string(100, 'x'); // too long for a socket
+    std::filesystem::create_directory(runtime);
+    setenv("XDG_RUNTIME_DIR", runtime.c_str(), 1);
     WNDCLASSW record = {};
     record.lpfnWndProc = DefWindowProcW;
     record.lpszClassName = u"Shared";
@@ -36,4 +42,5 @@ TEST(SharedWindows, AreFoundWhileTheyLiveAndHearWhatIsPosted) {
     DestroyWindow(window);
     EXPECT_FALSE(FindWindowW(u"Shared", title.c_str()));
     DestroyWindow(left);
+    unsetenv("XDG_RUNTIME_DIR");
 }
