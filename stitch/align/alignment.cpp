@@ -104,10 +104,7 @@ int MatchCoarsestLevel(StitchSession& session) {
     return level - beginFiner;
 }
 
-} // namespace
-
-void AlignPictures(StitchSession& session) {
-    ReportProgress(0);
+void MatchAllLevels(StitchSession& session) {
     const int first = MatchCoarsestLevel(session), last = session.finestLevel;
 
     // Each level takes three times as long as the one before.
@@ -122,9 +119,23 @@ void AlignPictures(StitchSession& session) {
         EstimateFocalLength(session, level);
         FitLinkTransforms(session, level);
     }
+}
 
-    for (ImageEntry& entry : session.grid.entries)
-        entry.keypoints.clear();
+} // namespace
+
+void AlignPictures(StitchSession& session) {
+    ReportProgress(0);
+    {
+        // Some are those of one side of a picture, which wouldn't do for a stitch in another order.
+        const struct Keypoints {
+            ImageGrid& grid;
+            ~Keypoints() {
+                for (ImageEntry& entry : grid.entries)
+                    entry.keypoints.clear();
+            }
+        } keypoints{session.grid};
+        MatchAllLevels(session);
+    }
     JudgeLinks(session);
     EqualizeExposure(session, false);
     ReportProgress(100);

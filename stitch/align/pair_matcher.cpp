@@ -395,7 +395,7 @@ void MatchFineLevel(StitchSession& session, int level, ProgressBand band) {
     std::map<ImageEntry*, RECT> regions;
     for (size_t i = 0; i < pairs.size(); ++i)
         for (ImageEntry* entry : {pairs[i].picture, pairs[i].neighbour})
-            if (asksKeypoints[i] && !entry->keypoints[level])
+            if (asksKeypoints[i] && !entry->keypoints.contains(level))
                 regions[entry] = level < keypointLevel
                                      ? Unite(regions[entry], SideOf(pairs[i], *entry, level))
                                      : RECT{0, 0, INT_MAX, INT_MAX};

@@ -1,4 +1,5 @@
 // Pictures of a known world are registered against the cameras that took them.
+#include "platform/parallel.h"
 #include "stitch/align/alignment.h"
 #include "stitch/align/transforms.h"
 #include "stitch/exposure/likeness.h"
@@ -215,6 +216,35 @@ TEST(Registration, LosesNoWindowOfAFront) {
         AlignPictures(*album.stitch);
         EXPECT_LT(LinkError(*album.stitch, album.stitch->grid.Pairs()[0], street[0], street[1]), 1);
     }
+}
+
+TEST(Registration, GoesOnAfterASearchForTheOrderThatWasCancelled) {
+    std::vector<Photograph> street(
+        2, {.name = "a", .yaw = 0, .pitch = 0, .width = 540, .height = 405, .zoom = 1.7, .front = 0.5});
+    street[1].name = "b";
+    street[1].yaw = 35;
+    Album album(street, kLayoutRow);
+    int32_t columns = 2, rows = 1;
+    album.world.cancelAt = int(album.world.reports.size()) + 2;
+    // In a loop all is done by this thread, and so the cancel comes before a search has ended.
+    ParallelFor(1, [&](int) {
+        EXPECT_EQ(MosAutoOrder(album.stitch, album.world.Paths(), &columns, &rows, 1, 2, 1),
+                  kStitchCancelled);
+    });
+    AlignPictures(*album.stitch);
+    EXPECT_LT(LinkError(*album.stitch, album.stitch->grid.Pairs()[0], street[0], street[1]), 6);
+}
+
+TEST(Registration, GoesOnInAnotherOrderAfterAStitchThatWasCancelled) {
+    const std::vector<Photograph> row = {{"b", 68, 3, 640, 480, false, 1.5},
+                                         {"a", 0, 0, 640, 480, false, 1.5}};
+    Album album(row, kLayoutRow);
+    // When one of the pictures has been searched at its full size, on the side towards the other one.
+    album.world.cancelAt = int(album.world.reports.size()) + 12;
+    ParallelFor(1, [&](int) { EXPECT_THROW(AlignPictures(*album.stitch), CodedError); });
+    SwapEntries(album.stitch->grid.entries[0], album.stitch->grid.entries[1]);
+    AlignPictures(*album.stitch);
+    EXPECT_LT(LinkError(*album.stitch, album.stitch->grid.Pairs()[0], row[1], row[0]), 6);
 }
 
 TEST(Registration, FindsANeighbourInWhichAHouseShinesThrough) {

@@ -42,14 +42,15 @@ void OverlapWitness::Look(ProgressBand band) {
         const int batch = std::min(kPicturesAtOnce, count - first);
         for (int i = first; i < first + batch; ++i) {
             ImageEntry& entry = session_.grid.entries[i];
-            pictures_[i] = entry.keypoints[level_];
-            if (pictures_[i])
+            if (const auto known = entry.keypoints.find(level_); known != entry.keypoints.end()) {
+                pictures_[i] = known->second;
                 continue;
+            }
             LevelPicture picture(session_, entry, level_);
             pictures_[i] = std::make_shared<SiftContext>(*picture);
         }
         const auto detect = [&](int i) {
-            if (session_.grid.entries[first + i].keypoints.at(level_))
+            if (session_.grid.entries[first + i].keypoints.contains(level_))
                 return;
             int own = 0;
             pictures_[first + i]->Detect(0, 100, [&](int percent) {
