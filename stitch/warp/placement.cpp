@@ -114,9 +114,7 @@ private:
         for (int i = 0; i < std::ssize(pictures_); i++) {
             const int column = i % grid_.columns;
             const Matrix3d& placement = pictures_[i].placement;
-            // A grid is level on average, and a row in its middle.
-            if (grid_.mode == kLayoutTiles || column == grid_.columns / 2)
-                side = side + placement.Column(0);
+            side = side + placement.Column(0);
             const auto turn = (placement * pictures_[i - column].placement.Transposed()).ToAxisAngle();
             if (column == 0 || !turn)
                 continue;
@@ -127,8 +125,15 @@ private:
         }
         const auto [x, y, z, none] = MainDirection(scatter);
         const Vector3d most{x, y, z};
-        side = Normalize(side);
-        Vector3d axis = Normalize(most - side * Dot(side, most));
+        // Level on average: what lies beside the middle of the view can't tell how that leans.
+        side = Normalize(side - most * Dot(side, most));
+        double lean = 0, weight = 0;
+        for (const ImageEntry& picture : pictures_) {
+            const Vector3d right = picture.placement.Column(0);
+            lean += Dot(right, most) * Dot(right, side);
+            weight += Dot(right, side) * Dot(right, side);
+        }
+        Vector3d axis = Normalize(most - side * (lean / weight));
         if (Dot(axis, up) < 0)
             axis = -axis;
         return Dot(axis, up) >= kFarthest ? axis : up; // without any turn it is no number
