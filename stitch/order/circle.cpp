@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+#include <optional>
 #include <tuple>
 #include <utility>
 
@@ -109,23 +110,30 @@ int Circle::PutSurplusLast() {
 
 Arrangement OrderLine(StitchSession& session, ProgressBand band) {
     const int layout = session.grid.mode, count = session.grid.count;
-    const ProgressBand looking{band.start, band.At(1, 2)};
-    OverlapWitness witness(session, ChooseKeypointLevel(session));
-    witness.Look(looking);
     const int columns = layout == kLayoutColumn ? 1 : count;
     Arrangement present{.slots = {}, .columns = columns, .rows = count / columns};
     for (int i = 0; i < count; ++i)
         present.slots.push_back({.picture = i});
-    if (witness.Judge(present).holdsTogether) {
-        ReportProgress(band.end);
-        return present;
+    const ProgressBand looking{band.start, band.At(1, 2)};
+    std::optional<OverlapWitness> witness;
+    Arrangement lined;
+    // Narrow overlaps and fine detail have their keypoints only in larger pictures.
+    const int level = ChooseKeypointLevel(session);
+    for (int finer = level; finer >= std::max(level - 1, session.finestLevel) && !lined.Found(); --finer) {
+        witness.emplace(session, finer)
+            .Look(finer == level ? looking : ProgressBand{looking.end, looking.end});
+        if (witness->Judge(present).holdsTogether) {
+            ReportProgress(band.end);
+            return present;
+        }
+        witness->FindPlaces(looking.end);
+        lined = witness->LineUp(columns);
     }
-    witness.FindPlaces(looking.end);
-    Arrangement lined = witness.LineUp(columns);
-    // The cheapest may go round twice, or make a step where there is only a bare wall.
-    Arrangement cheapest = ImageOrderer(session).Run(layout, count, count, {looking.end, band.end});
-    const bool isCheapestSurer = witness.Judge(cheapest).doubt < witness.Judge(lined).doubt;
-    return lined.Found() && !isCheapestSurer ? lined : cheapest;
+    // The cheapest may go round twice, make a step where there is only a bare wall, or join the ends of a row
+    // that lacks a picture. Unless another order is surer, the present one stays.
+    const Arrangement cheapest = ImageOrderer(session).Run(layout, count, count, {looking.end, band.end});
+    return std::ranges::min({present, lined, cheapest}, {},
+                            [&](const Arrangement& one) { return witness->Judge(one).doubt; });
 }
 
 void LeaveOutSurplus(StitchSession& session, ProgressBand band) {

@@ -260,3 +260,30 @@ TEST(Ordering, KeepsTheOrderOfPicturesThatDoNotOverlap) {
     EXPECT_EQ(columns, 2);
     EXPECT_EQ(rows, 3);
 }
+
+TEST(Ordering, BelievesOnlyWhatPicturesShowTogether) {
+    const struct {
+        const char* name;
+        std::vector<Photograph> photographs;
+        const char* order;
+    } cases[] = {
+        {"a picture is missing, and the bare walls at both ends fit each other",
+         {{.name = "a", .yaw = 0, .pitch = 0, .bareLeft = 120},
+          {"b", 34, 0},
+          {"d", 102, 0},
+          {.name = "e", .yaw = 136, .pitch = 0, .bareRight = 120}},
+         "abde"},
+        {"two share so little that only the larger pictures tell",
+         {{"b", 47, 0, 640, 200},
+          {.name = "a", .yaw = 0, .pitch = 0, .width = 640, .height = 200, .bareRight = 248}},
+         "ab"},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        Album album(c.photographs, kLayoutRow);
+        ASSERT_EQ(album.Load(), 0);
+        int columns = 0, rows = 0;
+        ASSERT_EQ(MosAutoOrder(album.stitch, album.world.Paths(), &columns, &rows, 1, 4, 4), 0);
+        EXPECT_EQ(NamesInList(*album.stitch), c.order);
+    }
+}
