@@ -4,6 +4,7 @@
 #include "app/journeys/harness/steps.h"
 #include "app/journeys/harness/the_panorama.h"
 #include "app/shell/dialogs/progress_dialog.h"
+#include "platform/rects.h"
 #include "platform/system/text.h"
 
 #include <gmock/gmock.h>
@@ -220,6 +221,9 @@ TEST_F(Choosing, TheThumbnailsKeepTheirPlace) {
     Start({}, [&] {
         DismissSplash();
         ChooseFolder(Pictures("row"));
+        const RECT bar = PlaceOf(Control("splt_splt"));
+        Drag(MiddleOf(bar), {bar.right + 50, bar.top + 50}, "Esc"); // while the folders have the keys
+        EXPECT_TRUE(AreEqual(PlaceOf(Control("splt_splt")), bar));
         for (int i = 0; i < 10; i++)
             Wheel(MiddleOf(PlaceOf(Control("albm_standard"))), -1);
         const std::vector<std::string> before = ThumbnailNames();

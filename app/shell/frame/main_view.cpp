@@ -232,15 +232,8 @@ LRESULT CMainView::OnMessage(UINT message, WPARAM wParam, LPARAM lParam, bool* h
     case WM_SYSKEYDOWN:
         // Enter stitches, prints and opens: held down, it would do so on page after page, or again and again.
         *handled = isSplashOpen_ || (wParam == VK_RETURN && IsRepeatedKey(lParam));
-        if (*handled)
+        if (*handled || Zel0GetGValue(kSlotCapture))
             return 0;
-        if (Zel0GetGValue(kSlotCapture)) {
-            // What is dragged goes back where it was when it loses the mouse before the button is let go.
-            *handled = wParam == VK_ESCAPE && GetKeyState(VK_LBUTTON) < 0;
-            if (*handled)
-                Zel0SetGValue(kSlotCapture, nullptr);
-            return 0;
-        }
         if (wParam == VK_F1 && !IsRepeatedKey(lParam))
             OpenTutorialLink();
         break;

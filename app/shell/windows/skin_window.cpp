@@ -7,6 +7,7 @@
 #include "app/shell/windows/stray_clicks.h"
 #include "platform/rects.h"
 #include "platform/windows/focus.h"
+#include "platform/windows/input.h"
 #include "platform/windows/monitors.h"
 #include "platform/windows/window_painting.h"
 #include "platform/windows/window_placement.h"
@@ -52,8 +53,18 @@ bool IsShownAt(ZelObject element, POINT client) {
     return Send(element, kElementIsVisible) && Contains(GetElementRect(element), client);
 }
 
+// By Escape, whichever field or window has the keys. What is dragged goes back where it was when it loses the
+// mouse before the button is let go.
+bool GivesUpDrag(const MSG& message) {
+    const bool givesUp = message.message == WM_KEYDOWN && message.wParam == VK_ESCAPE &&
+                         GetKeyState(VK_LBUTTON) < 0 && Zel0GetGValue(kSlotCapture);
+    if (givesUp)
+        Zel0SetGValue(kSlotCapture, nullptr);
+    return givesUp;
+}
+
 void Dispatch(const MSG& message) {
-    if (IsStrayClick(message))
+    if (IsStrayClick(message) || GivesUpDrag(message))
         return;
     TranslateMessage(&message);
     DispatchMessageW(&message);
