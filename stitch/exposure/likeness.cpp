@@ -79,16 +79,6 @@ double Likeness(const StitchSession& session, const GridPair& pair, const CImage
     return together.Value();
 }
 
-// So many points that lie about where the link puts them are right, whatever the pictures show between them.
-bool IsSure(const StitchSession& session, const GridPair& pair) {
-    constexpr int kEnough = 15, kReach = 15; // points, and pixels by which near things shift
-    return std::ranges::count_if(pair.Link().points, [&](const LinkPoint& p) {
-               const POINT place =
-                   PlaceInPicture(session, pair, session.finestLevel, {p.neighbourX, p.neighbourY});
-               return std::hypot(place.x - p.x, place.y - p.y) <= kReach;
-           }) >= kEnough;
-}
-
 } // namespace
 
 void JudgeLinks(StitchSession& session) {
@@ -96,7 +86,6 @@ void JudgeLinks(StitchSession& session) {
     // enough only in larger pictures.
     const int usual = std::max(session.coarsestLevel - 1, session.finestLevel);
     std::vector<GridPair> pairs = session.grid.Pairs();
-    std::erase_if(pairs, [&](const GridPair& pair) { return pair.Link().fits = IsSure(session, pair); });
     for (int level = usual; level >= std::max(usual - 2, session.finestLevel); level--) {
         std::map<ImageEntry*, LevelPicture> pictures;
         for (const GridPair& pair : pairs)

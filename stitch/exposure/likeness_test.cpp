@@ -34,9 +34,8 @@ TEST(Likeness, WavesAreNotTheSameBecauseTheSeaGetsDarker) {
     const struct {
         const char *first, *second;
         bool fits;
-        int agreeing = 0; // points
-    } cases[] = {{"a", "a", true},   {"a", "b", false},     {"ar", "br", true},  {"a", "an", true},
-                 {"a", "bn", false}, {"a", "b", false, 11}, {"a", "b", true, 15}};
+    } cases[] = {
+        {"a", "a", true}, {"a", "b", false}, {"ar", "br", true}, {"a", "an", true}, {"a", "bn", false}};
     for (const auto& c : cases) {
         PhotographedWorld world({{c.first, 0, 0, 640, 480}, {c.second, 0, 0, 640, 480}});
         StitchCallbacks callbacks = world.Callbacks();
@@ -45,11 +44,10 @@ TEST(Likeness, WavesAreNotTheSameBecauseTheSeaGetsDarker) {
         ASSERT_EQ(MosLoadImages(stitch, world.Count(), world.Paths(), world.Sizes()), 0);
         NeighbourLink& link = stitch->grid.entries[0].right;
         link.transform = Matrix3d::Identity();
-        link.points.resize(c.agreeing);
         if (c.second[1] == 'n')
             link.transform.m02 = (640 - kNarrow) >> stitch->finestLevel;
         JudgeLinks(*stitch);
-        EXPECT_EQ(link.fits, c.fits) << c.first << c.second << c.agreeing;
+        EXPECT_EQ(link.fits, c.fits) << c.first << c.second;
         MosReleaseStitch(stitch);
     }
 }
