@@ -248,7 +248,7 @@ void SeamBlender::Blend(const RECT& overlap, ImageEntry& entry, bool sideBySide,
     measures->shared = FindShared(measures->course, a_, b_);
     const SeamCourse& course = measures->course;
     // What shows something else gives its neighbour neither light nor lines.
-    if (JoinsStrips() || entry.Link(sideBySide).fits) {
+    if (JoinsStrips() || entry.Link(sideBySide).Joins()) {
         measures->light =
             CompareLight(course, measures->shared, a_, b_, {0, course.Rows()}, measures->blocks);
         ShareLight(course, LightWidth(session_, place_), measures->shared, measures->light, a_, b_);

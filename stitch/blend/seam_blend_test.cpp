@@ -8,7 +8,7 @@
 
 namespace {
 
-TEST(SeamBlender, OnlyPicturesThatFitAreBentAndShareTheirLight) {
+TEST(SeamBlender, OnlyPicturesThatBelongTogetherAreBentAndShareTheirLight) {
     constexpr int kSide = 400, kRow = 100, kMixed = 50; // beside the seam
     const PaintedWorld world;
     const RECT place{0, 0, kSide, kSide};
@@ -18,9 +18,9 @@ TEST(SeamBlender, OnlyPicturesThatFitAreBentAndShareTheirLight) {
         double gain;
     } cases[] = {{"lines", 8, 1}, {"light", 0, 0.7}};
     for (const auto& c : cases)
-        for (const bool fits : {true, false}) {
+        for (const auto& [fits, points] : {std::pair(true, 0), std::pair(false, 0), std::pair(false, 15)}) {
             SCOPED_TRACE(c.name);
-            SCOPED_TRACE(fits);
+            SCOPED_TRACE(points);
             StitchSession session;
             session.files.MakeFolder();
             session.finestLevel = 2;
@@ -42,10 +42,12 @@ TEST(SeamBlender, OnlyPicturesThatFitAreBentAndShareTheirLight) {
             const std::vector<uint8_t> before(b.Pixel(0, kRow), b.Pixel(kSide, kRow));
             ImageEntry entry;
             entry.right.fits = fits;
+            entry.right.points.resize(points);
             SeamBlender(session, a, b).Blend(place, entry, true, {});
             const int beside = SeamLine(entry.composed.seam.found.words.data()).Column(kRow) + kMixed + 1;
             ASSERT_LT(beside, kSide - kMixed);
-            EXPECT_EQ(std::equal(b.Pixel(beside, kRow), b.Pixel(kSide, kRow), &before[3 * beside]), !fits);
+            EXPECT_EQ(std::equal(b.Pixel(beside, kRow), b.Pixel(kSide, kRow), &before[3 * beside]),
+                      !fits && !points);
         }
 }
 

@@ -139,7 +139,7 @@ void EqualizeExposure(StitchSession& session, bool quiet) {
                      : isMarked                  ? kPriceBesideReference
                                                  : kPrice;
     for (int i = 0; i < count; i++) {
-        if (!pairs[i].Link().fits)
+        if (!pairs[i].Link().Joins())
             continue;
         const size_t here = indexOf(pairs[i].picture), there = indexOf(pairs[i].neighbour);
         for (const auto& [a, b, weight] :

@@ -42,6 +42,9 @@ struct NeighbourLink {
     double coarseScore = 0;             // -3 .. 3, larger is better
     RECT overlapHere{}, overlapThere{}; // full-size pixels of this picture and of the neighbour
     bool fits = true;                   // both pictures show the same there
+
+    // So many points that agree are right, whatever the pictures show between them.
+    bool Joins() const { return fits || std::ssize(points) >= 15; }
 };
 
 // Where a seam runs, as the host reads it, and what was measured along it.

@@ -42,7 +42,7 @@ public:
     LoopClosure Ring(int level) {
         // A doubtful pair would bend all others, so it is left out, unless all are doubtful.
         for (const ImageEntry& picture : pictures_)
-            gaps_ += IsDoubtful(picture.right);
+            gaps_ += !picture.right.Joins();
         gaps_ %= grid_.columns;
         CloseLoop(level);
         Chain();
@@ -153,12 +153,7 @@ private:
         return Normalize(sum);
     }
 
-    // So many points that agree are right, whatever the pictures show between them.
-    static bool IsDoubtful(const NeighbourLink& link) {
-        constexpr int kEnoughPoints = 15;
-        return !link.fits && std::ssize(link.points) < kEnoughPoints;
-    }
-    bool IsLeftOut(const NeighbourLink& link) const { return gaps_ > 0 && IsDoubtful(link); }
+    bool IsLeftOut(const NeighbourLink& link) const { return gaps_ > 0 && !link.Joins(); }
 
     // From a picture to the next one: a usual step where the link is left out.
     Matrix3d Step(const NeighbourLink& link) const {
