@@ -18,11 +18,25 @@ constexpr int kChannels = 3;
 
 using Gains = std::array<double, kChannels>; // blue, green, red
 
+// The light that one picture shows where the other is burnt out: the sum of its logarithms, and of how many.
+struct BesideWhite {
+    double light = 0, count = 0;
+
+    void Add(const uint8_t* white, const uint8_t* other) {
+        for (int c = 0; c < kChannels; c++)
+            if (white[c] >= kBurntOut) {
+                light += LogarithmOfLight(other[c]);
+                count++;
+            }
+    }
+};
+
 // What must be added to a picture's gains, less its neighbour's, for both to look alike; and how much that
 // counts.
 struct Step {
     Gains gains{};
     double weight = 0;
+    BesideWhite whiteHere{}, whiteThere{}; // the neighbour beside the picture's white, and the reverse
 };
 
 // A pixel of a picture and the neighbour's over it.
@@ -70,6 +84,7 @@ Step FitStep(const std::vector<PixelPair>& pixels) {
 
 Step Compare(const StitchSession& session, const GridPair& pair, const CImage& here, const CImage& there) {
     std::vector<PixelPair> pixels;
+    BesideWhite whiteHere, whiteThere;
     int shared = 0;
     for (int y = 0; y < there.Height(); y++)
         for (int x = 0; x < there.Width(); x++) {
@@ -78,11 +93,15 @@ Step Compare(const StitchSession& session, const GridPair& pair, const CImage& h
                 continue;
             const uint8_t *a = here.Row(place.y) + kChannels * place.x, *b = there.Row(y) + kChannels * x;
             shared++;
+            whiteHere.Add(a, b);
+            whiteThere.Add(b, a);
             if (std::max(*std::max_element(a, a + kChannels), *std::max_element(b, b + kChannels)) <
                 kBurntOut)
                 pixels.push_back({a, b});
         }
     Step step = FitStep(pixels);
+    step.whiteHere = whiteHere;
+    step.whiteThere = whiteThere;
     // A screen may fill an overlap of a grid, and shows other colours from each side. No white balance
     // differs as much.
     constexpr double kScreen = 1.2;
@@ -109,6 +128,7 @@ void Solve(std::vector<std::vector<double>>& rows) {
 } // namespace
 
 void EqualizeExposure(StitchSession& session, bool quiet) {
+    constexpr double kGlints = 0.03; // so few of a picture's pixels stay white
     constexpr double kPrice = 0.1, kPriceBesideReference = 0.001, kPriceOfReference = 1e9;
     ImageGrid& grid = session.grid;
     std::deque<LevelPicture> pictures;
@@ -151,9 +171,28 @@ void EqualizeExposure(StitchSession& session, bool quiet) {
         }
     }
     Solve(rows);
-    for (int i = 0; i < grid.count; i++)
+    const auto gainOf = [&](size_t picture, int c) { return rows[picture][grid.count + c]; };
+
+    // What is burnt out in one picture only is darkened with what lies around it. The whitest neighbour
+    // counts.
+    std::vector<double> whites(grid.count);
+    for (int i = 0; i < count; i++) {
+        const size_t here = indexOf(pairs[i].picture), there = indexOf(pairs[i].neighbour);
+        for (const auto& [own, other, beside] :
+             {std::tuple(here, there, steps[i].whiteHere), std::tuple(there, here, steps[i].whiteThere)})
+            if (pairs[i].Link().Joins() &&
+                beside.count > kGlints * kChannels * pictures[own]->Width() * pictures[own]->Height())
+                whites[own] = std::max(whites[own], Lit(0.5, beside.light / beside.count + gainOf(other, 1)));
+    }
+    for (int i = 0; i < grid.count; i++) {
+        double white = whites[i] > 0 ? whites[i] : 1;
         for (int c = 0; c < kChannels; c++)
-            for (int v = 0; v < 256; v++)
+            white = std::max(white, Lit(0.5, gainOf(i, c)) / 0.5); // no darker than middle tones get
+        for (int c = 0; c < kChannels; c++)
+            for (int v = 0; v < 256; v++) {
+                const double level = v / 255.0, lit = Lit(level, gainOf(i, c));
                 grid.entries[i].exposure[c][v] =
-                    uint8_t(std::lround(255 * Lit(v / 255.0, rows[i][grid.count + c])));
+                    uint8_t(std::lround(255 * (level > 0.5 ? std::min(lit, white * level) : lit)));
+            }
+    }
 }
