@@ -101,12 +101,14 @@ TEST(Exposure, ABurntOutNeighbourCostsNoDetail) {
 TEST(Exposure, WhatIsBurntOutIsDarkenedUnlessANeighbourShowsItWhiteToo) {
     std::vector<Photograph> row = {{"a", 0, 0}, {"b", 30, 0}, {"c", 60, 0}};
     row[1].gain = 2;
-    const StitchedWorld alone(row, kLayoutRow, 0, 3, 1);
-    ImageEntry& brightest = alone.stitch->grid.entries[1];
-    EXPECT_LT(brightest.exposure[1][255], 220);
-    brightest.isReference = true;
-    EqualizeExposure(*alone.stitch, true);
-    EXPECT_EQ(brightest.exposure[1][255], 255);
+    {
+        const StitchedWorld alone(row, kLayoutRow, 0, 3, 1);
+        ImageEntry& brightest = alone.stitch->grid.entries[1];
+        EXPECT_LT(brightest.exposure[1][255], 220);
+        brightest.isReference = true;
+        EqualizeExposure(*alone.stitch, true);
+        EXPECT_EQ(brightest.exposure[1][255], 255);
+    }
 
     row[0].gain = 2;
     const StitchedWorld together(row, kLayoutRow, 0, 3, 1);
