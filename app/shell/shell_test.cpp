@@ -88,19 +88,13 @@ TEST_F(Shell, TheCommandLineIsHandedOverOnceWithoutTheRawFilesOfItsPictures) {
 
 TEST_F(Shell, StartsAtTheSameMomentDontMixTheirPictures) {
     const Texts row(5, u"/row.jpg"), column(4, u"/column.jpg");
-    {
-        const auto start = [](const Texts& pictures) {
-            for (int i = 0; i < 20; i++)
-                SaveHandOver(pictures);
-        };
-        const std::jthread first(start, row), second(start, column);
-        for (int i = 0; i < 20; i++) {
-            const Texts taken = TakeHandOver().files;
-            EXPECT_TRUE(taken.empty() || taken == row || taken == column);
+    for (int i = 0; i < 20; i++) {
+        {
+            const std::jthread first([&] { SaveHandOver(row); }), second([&] { SaveHandOver(column); });
         }
+        const Texts taken = TakeHandOver().files;
+        EXPECT_TRUE(taken == row || taken == column);
     }
-    const Texts last = TakeHandOver().files;
-    EXPECT_TRUE(last == row || last == column);
 }
 
 TEST_F(Shell, FindsFreeNamesAndClearsOnlyItsOwnFiles) {
