@@ -65,8 +65,10 @@ std::string PathSharedByUser(std::u16string_view name) {
     constexpr size_t kLongestFolder = 60; // letters: the path of a socket has 107 at most
     const char* runtime = std::getenv("XDG_RUNTIME_DIR");
     struct stat status;
-    const bool usable = runtime && *runtime == '/' && std::strlen(runtime) <= kLongestFolder &&
-                        stat(runtime, &status) == 0 && S_ISDIR(status.st_mode) && access(runtime, W_OK) == 0;
+    const bool usable =
+        runtime && *runtime == '/' && std::strlen(runtime) <= kLongestFolder &&
+        (mkdir(runtime, S_IRWXU) == 0 || // else some library makes it, and later calls look elsewhere
+         (stat(runtime, &status) == 0 && S_ISDIR(status.st_mode) && access(runtime, W_OK) == 0));
     std::string path = usable ? runtime : "/tmp";
     path += "/seamweave-" + std::to_string(geteuid()) + "-";
     for (const char byte : ToUtf8(name))

@@ -197,3 +197,15 @@ TEST(Threads, ANamedMutexIsKnownUntilItsProcessDies) {
     close(ready[1]);
     unsetenv("XDG_RUNTIME_DIR");
 }
+
+TEST(Threads, ANamedMutexIsKnownWhoeverMakesTheRuntimeFolder) {
+    const TestFolder folder;
+    const std::filesystem::path runtime = folder.Path() / "missing";
+    setenv("XDG_RUNTIME_DIR", runtime.c_str(), 1);
+    const HANDLE mutex = CreateMutexW(nullptr, TRUE, u"Program $");
+    std::filesystem::create_directory(runtime);
+    CloseHandle(CreateMutexW(nullptr, TRUE, u"Program $"));
+    EXPECT_EQ(GetLastError(), ERROR_ALREADY_EXISTS);
+    CloseHandle(mutex);
+    unsetenv("XDG_RUNTIME_DIR");
+}
