@@ -1,10 +1,12 @@
-// Logging out, or turning the machine off, with a panorama that isn't saved.
+// Logging out, turning the machine off, or killing the program, with a panorama that isn't saved.
 #include "app/journeys/harness/journey.h"
 #include "app/journeys/harness/script.h"
 #include "app/shell/dialogs/progress_dialog.h"
 
 #include <QApplication>
 #include <QSessionManager>
+
+#include <csignal>
 
 // Windows in memory have no session. These two stand in for Qt's.
 static bool isCalledOff = false;
@@ -58,4 +60,17 @@ TEST_F(Journey, NoPanoramaIsLostByLoggingOut) {
         EndSession();
         WaitForEnd();
     });
+}
+
+TEST_F(Journey, NoPanoramaIsLostByKillingTheProgram) {
+    Start(AddPictures(kRow), [] {
+        WaitForPage(kPageResult);
+        std::raise(SIGTERM);
+        AnswerMessage(kStringSaveChanges, "butn_cancel");
+        WaitForPage(kPageResult);
+        std::raise(SIGHUP);
+        AnswerMessage(kStringSaveChanges, "butn_no");
+        WaitForEnd();
+    });
+    EXPECT_TRUE(CacheFiles().empty());
 }

@@ -6,6 +6,10 @@
 
 #include <QApplication>
 #include <QSessionManager>
+#include <QSocketNotifier>
+
+#include <csignal>
+#include <sys/eventfd.h>
 
 namespace {
 
@@ -17,20 +21,31 @@ std::vector<HWND> MainWindows() {
     return handles;
 }
 
-// The session waits for the answer, so it is given within Qt's handler.
-void AskWindows(QSessionManager& session) {
-    if (!session.allowsInteraction()) // nor may anybody object then
-        return;
+bool MayWindowsEnd() {
     for (const HWND handle : MainWindows()) {
         const auto window = FindWindowRecord(handle);
         if (!window)
             continue;
         WelcomeUser(*window); // wherever he is, he has to see what it asks
         if (!Call(*window, WM_QUERYENDSESSION, 0, 0)) {
-            session.cancel();
-            return ComeForward(handle);
+            ComeForward(handle);
+            return false;
         }
     }
+    return true;
+}
+
+void EndWindows() {
+    for (const HWND handle : MainWindows()) {
+        PostMessageW(handle, WM_ENDSESSION, TRUE, 0);
+        PostMessageW(handle, WM_SYSCOMMAND, SC_CLOSE, 0);
+    }
+}
+
+// The session waits for the answer, so it is given within Qt's handler.
+void AnswerSession(QSessionManager& session) {
+    if (session.allowsInteraction() && !MayWindowsEnd()) // else nobody may object
+        session.cancel();
 }
 
 // When all programs have agreed, Qt would close windows until one stays.
@@ -41,17 +56,30 @@ public:
     bool eventFilter(QObject* target, QEvent* event) override {
         if (target != qApp || event->type() != QEvent::Quit)
             return false;
-        for (const HWND handle : MainWindows()) {
-            PostMessageW(handle, WM_ENDSESSION, TRUE, 0);
-            PostMessageW(handle, WM_SYSCOMMAND, SC_CLOSE, 0);
-        }
+        EndWindows();
         return true;
     }
 };
 
+int signalled = -1; // an event: in a handler of signals, hardly more than writing is allowed
+
 } // namespace
 
 void FollowSessionEnd() {
-    QObject::connect(qApp, &QGuiApplication::commitDataRequest, qApp, AskWindows, Qt::DirectConnection);
+    QObject::connect(qApp, &QGuiApplication::commitDataRequest, qApp, AnswerSession, Qt::DirectConnection);
     qApp->installEventFilter(new EndOfSession(qApp));
+}
+
+void FollowEndingSignals() {
+    signalled = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);
+    const auto* notifier = new QSocketNotifier(signalled, QSocketNotifier::Read, qApp);
+    QObject::connect(notifier, &QSocketNotifier::activated, qApp, [] {
+        eventfd_t count;
+        eventfd_read(signalled, &count);
+        if (MayWindowsEnd())
+            EndWindows();
+    });
+    for (const int signal : {SIGHUP, SIGINT, SIGTERM})
+        if (std::signal(signal, [](int) { eventfd_write(signalled, 1); }) == SIG_IGN)
+            std::signal(signal, SIG_IGN); // as nohup wants it
 }

@@ -12,6 +12,7 @@
 #include "platform/rects.h"
 #include "platform/transfer/interfaces.h"
 #include "platform/windows/desktop_scale.h"
+#include "platform/windows/session_end.h"
 #include "stitch/stitch.h"
 
 #include <cstdio>
@@ -57,6 +58,7 @@ bool CMainApp::InitInstance() {
         exitCode_ = 1;
         return false;
     }
+    FollowEndingSignals();
     MosInitializeDxFrame(frame_->Window());
     return true;
 }
