@@ -43,10 +43,7 @@ std::string PlaceOf(const std::u16string& where) {
     if (!path.is_absolute())
         return path;
     const char* home = std::getenv("HOME");
-    Path place = "/";
-    for (const Mount& mount : Mounts())
-        if (IsInside(path, mount.folder) && IsInside(mount.folder, place))
-            place = mount.folder;
+    const Path place = MountOf(path);
     return IsInside(home ? home : "/", place) ? path.parent_path() : place;
 }
 

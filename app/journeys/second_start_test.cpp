@@ -6,6 +6,8 @@
 #include "app/journeys/harness/window_manager.h"
 #include "app/shell/dialogs/progress_dialog.h"
 #include "app/shell/frame/main_view.h"
+#include "platform/background_threads.h"
+#include "platform/kernel/unfinished_files.h"
 #include "platform/windows/focus.h"
 
 namespace fs = std::filesystem;
@@ -142,6 +144,21 @@ TEST_F(SecondStart, AfterAKillStitchesNothingAndClearsTheCache) {
         });
     }
     EXPECT_TRUE(fs::is_empty(Home("tmp"))); // the engine's files too
+}
+
+TEST_F(SecondStart, ForgetsUnfinishedFilesWhoseFolderIsGone) {
+    const fs::path lists = Home("cache/seamweave");
+    const auto enter = [&](const std::function<void()>& work) {
+        InOwnProcess([&] {
+            setenv("XDG_CACHE_HOME", Home("cache").c_str(), 1);
+            work();
+            EXPECT_TRUE(WaitForBackgroundThreads(std::chrono::seconds(60)));
+        });
+    };
+    enter([&] { NoteUnfinishedFile(Home("deleted/.half")); });
+    EXPECT_FALSE(fs::is_empty(lists));
+    enter(RemoveUnfinishedFiles);
+    EXPECT_TRUE(fs::is_empty(lists));
 }
 
 } // namespace

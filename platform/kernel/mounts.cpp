@@ -25,6 +25,14 @@ std::vector<Mount> Mounts() {
     return mounts;
 }
 
+Path MountOf(const Path& path) {
+    Path folder = "/";
+    for (const Mount& mount : Mounts())
+        if (IsInside(path, mount.folder) && IsInside(mount.folder, folder))
+            folder = mount.folder;
+    return folder;
+}
+
 bool HoldsMount(const Path& path) {
     std::error_code error;
     const Path whole = std::filesystem::canonical(path.parent_path(), error) / path.filename();

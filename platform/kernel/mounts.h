@@ -17,6 +17,9 @@ EXPORTED std::vector<Mount> Mounts();
 // Whether a path leads to the folder or below it, as far as the text tells.
 bool IsInside(const std::filesystem::path& path, const std::filesystem::path& folder);
 
+// The folder on which the one is mounted that holds the path, as far as the text tells.
+std::filesystem::path MountOf(const std::filesystem::path& path);
+
 // Whether one is mounted on the folder itself or below it. A link holds nothing.
 bool HoldsMount(const std::filesystem::path& path);
 

@@ -4,6 +4,7 @@
 #include "platform/errand.h"
 #include "platform/kernel/file_private.h"
 #include "platform/kernel/files.h"
+#include "platform/kernel/mounts.h"
 #include "platform/locks.h"
 #include "platform/system/text.h"
 
@@ -18,8 +19,14 @@ namespace {
 
 using Path = std::filesystem::path;
 
-// Each list begins so. It holds absolute paths, each with a zero at its end.
+// Each list begins so. It holds absolute paths, each with a zero at its end. Two slashes stand where a disk
+// was mounted.
 constexpr char kListName[] = "unfinished-";
+
+std::string MarkMount(const Path& path) {
+    const Path mount = MountOf(path);
+    return (mount / "").native() + '/' + path.lexically_relative(mount).native();
+}
 
 // A list is locked as long as its process lives.
 int OpenNewList(const Path& folder) {
@@ -45,7 +52,7 @@ std::string ReadWhole(int file) {
 bool RemoveLeftover(const Path& path) {
     struct stat status;
     if (lstat(path.parent_path().c_str(), &status) != 0)
-        return false;
+        return errno == ENOENT && MarkMount(path) == path.native(); // gone from a disk that is there
     if (lstat(path.c_str(), &status) == 0 && S_ISREG(status.st_mode))
         unlink(path.c_str());
     return true;
@@ -92,7 +99,7 @@ void NoteUnfinishedFile(const Path& path) {
         list = OpenNewList(CacheFolder());
     }
     if (list >= 0)
-        WriteAll(list, std::filesystem::absolute(path, error).native() + '\0');
+        WriteAll(list, MarkMount(std::filesystem::absolute(path, error)) + '\0');
 }
 
 void RemoveUnfinishedFiles() {

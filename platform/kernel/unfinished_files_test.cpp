@@ -18,7 +18,7 @@ TEST(UnfinishedFiles, GoWhenTheirProcessIsGone) {
         folder.Write(".left\nover", "half");
         const std::string leftover = folder.Path() / ".left\nover", gone = folder.Path() / "gone";
         folder.Write("seamweave/unfinished-1", leftover + '\0' + gone + '\0');
-        folder.Write("seamweave/unfinished-2", "/no card/.half" + std::string(1, '\0'));
+        folder.Write("seamweave/unfinished-2", "/no card//DCIM/.half" + std::string(1, '\0'));
         {
             std::optional<NoMoreThreads> none;
             if (!hasThreads)
