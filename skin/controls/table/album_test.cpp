@@ -232,6 +232,19 @@ TEST_F(Albums, TheMarqueeSelectsAndScrolls) {
     EXPECT_EQ(GetCapture(), nullptr);
 }
 
+TEST_F(Albums, AMarqueeThatIsGivenUpSelectsNothing) {
+    Fill(6);
+    Click(50, 50);
+    Press(380, 180);
+    Drag(150, 50);
+    EXPECT_THAT(Selected(), ElementsAre(1, 2, 3, 5));
+    Send(album, kAlbumRemove, 4);
+    Zel0SetGValue(kSlotCapture, nullptr);
+    EXPECT_THAT(Selected(), ElementsAre(0));
+    Release(150, 50);
+    EXPECT_THAT(Selected(), ElementsAre(0));
+}
+
 TEST_F(Albums, DragsTellWhereTheyGo) {
     Fill(1000);
     events.clear();

@@ -190,6 +190,7 @@ bool Table::Insert(intptr_t index, int32_t value) {
     values.insert(values.begin() + place, value);
     selected.Insert(place);
     inMarquee.Insert(place);
+    selectedBefore.Insert(place);
     changes++;
     for (Shown& item : shown)
         item.index += item.index >= place;
@@ -212,6 +213,7 @@ bool Table::Remove(intptr_t place) {
     values.erase(values.begin() + place);
     selected.Erase(place);
     inMarquee.Erase(place);
+    selectedBefore.Erase(place);
     changes++;
     const auto found = std::ranges::lower_bound(shown, place, {}, &Shown::index);
     ObjectRef element;
@@ -243,6 +245,7 @@ void Table::Clear() {
     values.clear();
     selected.Clear();
     inMarquee.Clear();
+    selectedBefore.Clear();
     changes++;
     for (const Shown& item : gone)
         Send(item.element, kElementMove, nullptr);

@@ -79,7 +79,7 @@ struct Table : ZelClass<Table, kClassTable, kClassContainer> {
     // Marquee. Its points lie in the content.
     bool isMarqueeArmed = false, isMarqueeMoving = false;
     POINT marqueeStart = {}, marqueeEnd = {};
-    ItemBits inMarquee;
+    ItemBits inMarquee, selectedBefore;
     Block marqueeBlock;
     uint32_t marqueeChanges = 0; // the value of `changes` that the block belongs to
     int64_t marqueePerLine = 0;

@@ -45,6 +45,7 @@ void Table::ArmMarquee(POINT point) {
 
 void Table::MoveMarquee(POINT point) {
     if (!isMarqueeMoving) {
+        selectedBefore = selected;
         if (!HoldsShift() && !HoldsCtrl())
             Settle(DeselectAll());
         inMarquee.Fill(Count());
@@ -198,6 +199,10 @@ void Table::EndMarquee() {
 void Table::LoseMarquee() {
     if (!std::exchange(isMarqueeArmed, false) || !isMarqueeMoving)
         return;
+    bool changed = false;
+    for (int32_t i = 0; i < Count(); i++)
+        changed |= SetSelected(i, selectedBefore.Get(i));
+    Settle(changed); // while the frame still shows, as for what it selects
     StopMarquee();
     isClickOpen = false;
     Send(self, kTimerStop);
