@@ -1,5 +1,6 @@
 #include "skin/surface/popup_placement.h"
 
+#include "platform/rects.h"
 #include "platform/windows/cursors.h"
 #include "platform/windows/monitors.h"
 #include "platform/windows/system_values.h"
@@ -23,6 +24,17 @@ LONG Fitted(LONG start, LONG length, LONG first, LONG end, LONG turned) {
     if (start + length <= end)
         return start;
     return turned >= first ? turned : std::max(end - length, first);
+}
+
+// The bar that the element stands in with others above and below it, or an empty rectangle.
+RECT UprightBarAround(HWND parent, ZelObject element, int windowWidth) {
+    while ((element = Send(element, kElementGetParent))) {
+        const RECT bar = OnScreen(parent, element);
+        if (!Send(element, kContainerIsHorizontal) &&
+            2 * WidthOf(bar) < std::min<int>(HeightOf(bar), windowWidth))
+            return bar;
+    }
+    return {};
 }
 
 MONITORINFO MonitorUnderCursor() {
@@ -69,6 +81,12 @@ WindowPlace PlaceNearCursor(HWND parent, ZelObject anchor, const RECT& bounds, S
     RECT client = {};
     GetClientRect(parent, &client);
     MapWindowPoints(parent, nullptr, reinterpret_cast<POINT*>(&client), 2);
+
+    const RECT bar = UprightBarAround(parent, anchor, WidthOf(client));
+    const bool fitsLeft = bar.left - size.cx >= bounds.left;
+    if (WidthOf(bar) > 0 && (fitsLeft || bar.right + size.cx <= bounds.right))
+        return {fitsLeft ? bar.left - size.cx : bar.right, (at.top + at.bottom - size.cy) / 2, size.cx,
+                size.cy};
 
     int32_t x = cursor.x;
     if (x + size.cx > bounds.right)

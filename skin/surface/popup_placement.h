@@ -15,7 +15,8 @@ RECT OnScreen(HWND parent, ZelObject element);
 RECT WorkAreaAround(const RECT& anchor);
 void PlacePopup(const RECT& anchor, const RECT& area, uint32_t placement, WindowPlace* place);
 
-// Below the mouse and the anchor, else above them.
+// Below the mouse and the anchor, else above them. Beside an upright bar, where it would cover the next
+// button.
 WindowPlace PlaceNearCursor(HWND parent, ZelObject anchor, const RECT& bounds, SIZE size);
 
 // Of the monitor under the mouse; the main one when the mouse is on none.

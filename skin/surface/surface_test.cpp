@@ -3,6 +3,7 @@
 #include "platform/kernel/test_folder.h"
 #include "platform/windows/focus.h"
 #include "platform/windows/input.h"
+#include "skin/engine/element_calls.h"
 #include "skin/surface/popup_placement.h"
 #include "skin/surface/surface_object.h"
 #include "skin/surface/test_window.h"
@@ -260,6 +261,30 @@ TEST_F(Surfaces, TipsAreAsLargeAsTheirText) {
     EXPECT_LT(picture.height, 40);
     EXPECT_EQ(picture.At(0, 0), 0u);
     EXPECT_EQ(picture.At(1, 1), 0xFFFFE2u);
+    Send(tip, kSurfaceClose);
+    DestroyWindow(window);
+}
+
+TEST_F(Surfaces, TipsOfAnUprightBarLeaveItsButtonsFree) {
+    ObjectRef root = ObjectRef::Take(Add(nullptr, kClassContainer, {kSizeFixed, 0}, {kSizeFixed, 0}));
+    Send(root, kContainerSetHorizontal, 1);
+    ZelObject bar = Add(root, kClassContainer, {kSizeFixed, 70}, {kSizeWeighted, 1});
+    ZelObject upper = AddButton(bar, u"Upper", {kSizeWeighted, 1});
+    AddButton(bar, u"Lower", {kSizeWeighted, 1});
+    const HWND window = OpenWindow(root, 420, 160);
+    HandleMessages();
+    Send(upper, kElementSetTooltip, 0, u"Stitches the pictures");
+    tagSurParamW record = {};
+    record.size = offsetof(tagSurParamW, placement);
+    record.kind = kSurfaceTip;
+    record.anchor = upper;
+    record.width = record.screenCoordinates = 1;
+    ObjectRef tip = ObjectRef::Take(Send(SurfaceOf(upper), kSurfaceOpen, 0, &record));
+    RECT place = {}, client = {};
+    GetWindowRect(Send(tip, kSurfaceGetWindow), &place);
+    GetWindowRect(window, &client);
+    EXPECT_EQ(place.left, client.left + 70);
+    EXPECT_LT(place.top, client.top + 30);
     Send(tip, kSurfaceClose);
     DestroyWindow(window);
 }
