@@ -35,6 +35,17 @@ TEST_F(Choosing, AFlatPanoramaFillsItsThumbnail) {
     });
 }
 
+TEST_F(Choosing, NamesWithLineEndsFitOnOneLine) {
+    fs::rename(AddPictures(kRow)[0], Pictures("row/ro\nw.jpg"));
+    fs::rename(Pictures("row"), Pictures("two\nlines"));
+    Start({}, [&] {
+        DismissSplash();
+        ChooseFolder(Pictures("two\nlines"));
+        WaitForText("text_folderpath", Pictures("two↵lines"));
+        Thumbnail("ro↵w.jpg");
+    });
+}
+
 TEST_F(Choosing, AClickTakesASeriesOrOnePicture) {
     AddPictures(kRow);
     for (const fs::path picture : AddPictures(kColumn))

@@ -2,6 +2,7 @@
 
 #include "platform/controls/native_look.h"
 #include "platform/controls/tree_icons.h"
+#include "platform/system/text.h"
 
 #include <QEvent>
 #include <QHeaderView>
@@ -21,9 +22,6 @@ constexpr int kGap = 4;
 constexpr int kMarkHeight = 2;
 constexpr int kConnectionWidth = 1;
 constexpr int kLabelBeginning = 80;
-
-constexpr char16_t kLineBreakSign = u'↵';
-constexpr char16_t kUnknownSign = u'�';
 
 QColor ColorOf(COLORREF color, COLORREF ofLook = kColorOfLook) {
     const COLORREF used = color == kColorOfLook ? ofLook : color;
@@ -45,15 +43,7 @@ public:
 } // namespace
 
 QString TreeItem::ShownLabel() const {
-    QString shown;
-    for (const char32_t letter : QString::fromStdU16String(label).toUcs4())
-        if (letter == u'\n' || letter == u'\r' || letter == QChar::LineSeparator)
-            shown += kLineBreakSign;
-        else if (QChar::category(letter) == QChar::Other_Control)
-            shown += kUnknownSign;
-        else
-            shown += QChar::fromUcs4(letter);
-    return shown;
+    return QString::fromStdU16String(OnOneLine(label));
 }
 
 TreeWidget::TreeWidget() {

@@ -184,6 +184,17 @@ std::u16string FromHostPath(const std::filesystem::path& path) {
     });
 }
 
+std::u16string OnOneLine(std::u16string_view name) {
+    constexpr char16_t kLineSeparator = 0x2028;
+    std::u16string shown = ToUtf16(ToUtf8(name));
+    for (char16_t& unit : shown)
+        if (unit == u'\n' || unit == u'\r' || unit == kLineSeparator)
+            unit = u'↵';
+        else if (unit < 0x20 || (unit >= 0x7F && unit < 0xA0)) // control characters
+            unit = u'�';
+    return shown;
+}
+
 int CompareIgnoringCase(std::u16string_view a, std::u16string_view b) {
     const size_t common = std::min(a.size(), b.size());
     for (size_t i = 0; i < common; i++)

@@ -44,6 +44,10 @@ EXPORTED std::u16string ToUtf16OrLatin1(std::string_view text);
 EXPORTED std::filesystem::path ToHostPath(std::u16string_view path);
 EXPORTED std::u16string FromHostPath(const std::filesystem::path& path);
 
+// For a place that shows one line: names of files and folders may hold line ends, and letters that can't be
+// shown.
+EXPORTED std::u16string OnOneLine(std::u16string_view name);
+
 constexpr char16_t LowerCase(char16_t unit) {
     return unit >= u'A' && unit <= u'Z' ? char16_t(unit + 32) : unit;
 }

@@ -40,6 +40,10 @@ TEST(Text, EveryFileNameSurvives) {
         EXPECT_EQ(ToHostPath(FromHostPath(name)).native(), name);
 }
 
+TEST(Text, NamesFitOnOneLine) {
+    EXPECT_EQ(OnOneLine(FromHostPath("two\r\nlines\u2028\t\x7F\xE9é 山😀")), u"two↵↵lines↵���é 山😀");
+}
+
 TEST(Text, ComparesAndCuts) {
     EXPECT_EQ(lstrcmpiW(u"Photo.JPG", u"photo.jpg"), 0);
     EXPECT_LT(lstrcmpiW(u"photo", u"Photos"), 0);

@@ -50,11 +50,11 @@ void ClickFolder(const ControlOf<kClassFolderTree>& tree, HTREEITEM folder) {
 } // namespace
 
 void ChooseFolder(const std::string& path) {
+    const std::string shown = ToUtf8(OnOneLine(FromHostPath(fs::path(path).filename())));
     WaitForPage(kPageStep1);
     const auto tree = Control<kClassFolderTree>("TreeControl");
     ClickFolder(tree, UncoverFolder(tree, path));
-    WaitFor("the folder " + path,
-            [&] { return TextOf("text_folderpath").ends_with(fs::path(path).filename().native()); });
+    WaitFor("the folder " + path, [&] { return TextOf("text_folderpath").ends_with(shown); });
     Settle();
 }
 

@@ -6,6 +6,7 @@
 #include "app/shell/windows/elements.h"
 #include "foldertree/foldertree.h"
 #include "platform/shell/special_folders.h"
+#include "platform/system/text.h"
 #include "skin/engine/element_calls.h"
 
 namespace {
@@ -116,7 +117,7 @@ std::u16string FolderDisplayText(const std::u16string& folder) {
     for (const int id : {CSIDL_PERSONAL, CSIDL_DESKTOP}) {
         const std::u16string special = GetSpecialFolder(id, false);
         if (!special.empty() && special != home && AddTrailingBackslash(folder).starts_with(special + u'/'))
-            return folder.substr(FolderOfPath(special).size());
+            return OnOneLine(folder.substr(FolderOfPath(special).size()));
     }
-    return folder;
+    return OnOneLine(folder);
 }

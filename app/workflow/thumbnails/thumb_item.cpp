@@ -6,6 +6,7 @@
 #include "app/shell/windows/elements.h"
 #include "app/workflow/thumbnails/photo_tip.h"
 #include "platform/rects.h"
+#include "platform/system/text.h"
 #include "skin/controls/controls.h"
 #include "skin/engine/element_calls.h"
 #include "viewpane/viewpane.h"
@@ -157,7 +158,7 @@ void CThumbItem::SetLabelSide(LabelSide side) {
 
 void CThumbItem::SetLabel(std::u16string_view text) {
     if (labelSide_ != kLabelNone)
-        SetElementText(FindIn(cell_, kLabels[labelSide_]), std::u16string(text));
+        SetElementText(FindIn(cell_, kLabels[labelSide_]), OnOneLine(text));
 }
 
 void CThumbItem::ShowPart(ControlName name, bool shown) const {
