@@ -80,8 +80,8 @@ TEST(UnorderedStitch, RefusesPicturesThatDoNotOverlap) {
     PhotographedWorld unrelated({{"a", 0, 0}, {"b", 150, 0}});
     EXPECT_EQ(StitchUnordered(unrelated).code, kStitchNoArrangement);
     EXPECT_EQ(unrelated.reports.back(), 100);
-    PhotographedWorld withStranger({{"c", 60, 1}, {"a", 0, 0}, {"stranger", 200, 0}, {"b", 31, -1}});
-    EXPECT_EQ(StitchUnordered(withStranger).code, kStitchNoArrangement);
+    PhotographedWorld two({{"c", 60, 1}, {"a", 0, 0}, {"x", 200, 0}, {"b", 31, -1}, {"y", 250, 40}});
+    EXPECT_EQ(StitchUnordered(two).code, kStitchNoArrangement) << "two don't belong to the others";
 }
 
 TEST(UnorderedStitch, FindsARowWhosePicturesAreOutOfLine) {
@@ -126,6 +126,8 @@ TEST(UnorderedStitch, NamesAPairThatCannotBeLaidTogether) {
           {.name = "b", .yaw = 30, .pitch = 0, .width = 640, .height = 480, .zoom = 2},
           {.name = "c", .yaw = 60, .pitch = 0}},
          {1, 2}},
+        // One that doesn't belong to the others comes last.
+        {{{"b", 31, -1}, {"a", 0, 0}, {"stranger", 200, 0}, {"c", 60, 1}}, {2, 3}},
         // A narrow overlap in other light fits.
         {{{"a", 0, 0}, {.name = "b", .yaw = 50, .pitch = 0, .gain = 0.6}}, {-1, -1}},
     };

@@ -1,6 +1,5 @@
 // The exported functions that make and release a stitch and keep its list of pictures.
-#include "stitch/order/circle.h"
-#include "stitch/order/orderer.h"
+#include "stitch/order/layout_chooser.h"
 #include "stitch/session/session.h"
 
 #include <algorithm>
@@ -117,27 +116,21 @@ int32_t MosAutoOrder(StitchSession* stitch, char16_t* paths, int32_t* columns, i
         const int count = grid.count;
         if (count == 0)
             return;
-        if (grid.mode == kLayoutTiles && int64_t{grid.columns} * grid.rows != count) {
-            const int most = std::min(count / 2, maximumColumns);
-            int width = 2;
-            while (width <= most && (count % width != 0 || count / width > maximumRows))
-                ++width;
-            width = width > most ? 2 : width;
-            grid.Reshape(width, count / width);
-        }
-        stitch->chooseGrid = chooseGrid != 0;
-        if (!stitch->chooseGrid && *columns > 0 && int64_t{*columns} * *rows == count)
-            grid.Reshape(*columns, *rows);
-
-        EndingProgress([&] {
-            ApplyArrangement(*stitch,
-                             grid.mode == kLayoutTiles
-                                 ? ImageOrderer(*stitch).Run(grid.mode, maximumColumns, maximumRows, {0, 90})
-                                 : OrderLine(*stitch, {0, 90}),
-                             {90, 100});
-        });
+        std::vector<int> widths;
+        if (grid.mode != kLayoutTiles)
+            widths = {grid.mode == kLayoutColumn ? 1 : count};
+        else if (!chooseGrid && *columns > 0 && int64_t{*columns} * *rows == count)
+            widths = {*columns};
+        else
+            for (int width = 2; width <= std::min(count / 2, maximumColumns); ++width)
+                if (count % width == 0 && count / width <= maximumRows)
+                    widths.push_back(width);
+        if (widths.empty())
+            grid.Reshape(2, count / 2);
+        else
+            EndingProgress([&] { OrderPictures(*stitch, widths); });
         WritePaths(*stitch, paths);
-        if (stitch->chooseGrid) {
+        if (chooseGrid) {
             *columns = grid.columns;
             *rows = grid.rows;
         }

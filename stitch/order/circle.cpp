@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numeric>
 #include <optional>
 #include <tuple>
 #include <utility>
@@ -108,39 +107,10 @@ int Circle::PutSurplusLast() {
     return int(surplus.size());
 }
 
-Arrangement OrderLine(StitchSession& session, ProgressBand band) {
-    const int layout = session.grid.mode, count = session.grid.count;
-    const int columns = layout == kLayoutColumn ? 1 : count;
-    Arrangement present{.slots = {}, .columns = columns, .rows = count / columns};
-    for (int i = 0; i < count; ++i)
-        present.slots.push_back({.picture = i});
-    const ProgressBand looking{band.start, band.At(1, 2)};
-    std::optional<OverlapWitness> witness;
-    Arrangement lined;
-    // Narrow overlaps and fine detail have their keypoints only in larger pictures.
-    const int level = ChooseKeypointLevel(session);
-    for (int finer = level; finer >= std::max(level - 1, session.finestLevel) && !lined.Found(); --finer) {
-        witness.emplace(session, finer)
-            .Look(finer == level ? looking : ProgressBand{looking.end, looking.end});
-        if (witness->Judge(present).holdsTogether) {
-            ReportProgress(band.end);
-            return present;
-        }
-        witness->FindPlaces(looking.end);
-        lined = witness->LineUp(columns);
-    }
-    // The cheapest may go round twice, make a step where there is only a bare wall, or join the ends of a row
-    // that lacks a picture. Unless another order is surer, the present one stays.
-    const Arrangement cheapest = ImageOrderer(session).Run(layout, count, count, {looking.end, band.end});
-    return std::ranges::min({present, lined, cheapest}, {},
-                            [&](const Arrangement& one) { return witness->Judge(one).doubt; });
-}
-
 void LeaveOutSurplus(StitchSession& session, ProgressBand band) {
     OverlapWitness witness(session, ChooseKeypointLevel(session));
-    witness.Look(band);
-    std::vector<int> row(session.grid.count);
-    std::iota(row.begin(), row.end(), 0);
+    const std::vector<int> row = AllPictures(session);
+    witness.Look(row, band);
     const Circle circle(witness, row);
     if (circle.IsClosed() && circle.IsInOrder())
         for (int i = circle.Surplus(); i > 0; --i)

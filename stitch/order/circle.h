@@ -36,8 +36,5 @@ private:
     double length_ = 0;          // once round
 };
 
-// The order of a row, a column or a full circle. One that is right already stays.
-Arrangement OrderLine(StitchSession& session, ProgressBand band);
-
 // Takes the pictures at the end of a full circle out that lie on its first one or beyond.
 void LeaveOutSurplus(StitchSession& session, ProgressBand band);

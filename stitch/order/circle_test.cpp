@@ -10,7 +10,7 @@ TEST(Circle, LeavesOutAPictureBetweenTwoThatShareNearlyEverything) {
     StitchSession* stitch = MosCreateStitch(kLayoutRow, 0, kModelOptionRotation, &callbacks);
     ASSERT_EQ(MosLoadImages(stitch, world.Count(), world.Paths(), world.Sizes()), 0);
     OverlapWitness witness(*stitch, ChooseKeypointLevel(*stitch));
-    witness.Look({0, 100});
+    witness.Look(AllPictures(*stitch), {0, 100});
     Circle circle(witness, {0, 1, 2, 3, 4, 5});
     circle.Close();
     EXPECT_EQ(circle.PutSurplusLast(), 1);

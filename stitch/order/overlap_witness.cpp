@@ -7,6 +7,7 @@
 #include <cmath>
 #include <memory>
 #include <numeric>
+#include <span>
 #include <thread>
 #include <utility>
 
@@ -32,28 +33,34 @@ int ChooseKeypointLevel(StitchSession& session) {
     return session.keypointLevel = std::clamp(level, session.finestLevel, session.coarsestLevel);
 }
 
-void OverlapWitness::Look(ProgressBand band) {
-    const int count = session_.grid.count;
-    pictures_.assign(count, nullptr);
+std::vector<int> AllPictures(const StitchSession& session) {
+    std::vector<int> pictures(session.grid.count);
+    std::iota(pictures.begin(), pictures.end(), 0);
+    return pictures;
+}
+
+void OverlapWitness::Look(const std::vector<int>& pictures, ProgressBand band) {
+    std::vector<ImageEntry>& entries = session_.grid.entries;
+    pictures_.resize(session_.grid.count);
+    std::vector<int> unknown;
+    for (const int picture : pictures)
+        if (const auto known = entries[picture].keypoints.find(level_);
+            known != entries[picture].keypoints.end())
+            pictures_[picture] = known->second;
+        else
+            unknown.push_back(picture);
+    const int count = int(unknown.size());
     const std::thread::id caller = std::this_thread::get_id();
     std::atomic<int> percents = 0; // of all pictures together
     std::atomic<bool> isCancelled = false;
     for (int first = 0; first < count; first += kPicturesAtOnce) {
-        const int batch = std::min(kPicturesAtOnce, count - first);
-        for (int i = first; i < first + batch; ++i) {
-            ImageEntry& entry = session_.grid.entries[i];
-            if (const auto known = entry.keypoints.find(level_); known != entry.keypoints.end()) {
-                pictures_[i] = known->second;
-                continue;
-            }
-            LevelPicture picture(session_, entry, level_);
-            pictures_[i] = std::make_shared<SiftContext>(*picture);
-        }
-        const auto detect = [&](int i) {
-            if (session_.grid.entries[first + i].keypoints.contains(level_))
-                return;
+        const std::span batch = std::span(unknown).subspan(first, std::min(kPicturesAtOnce, count - first));
+        for (const int picture : batch)
+            pictures_[picture] =
+                std::make_shared<SiftContext>(*LevelPicture(session_, entries[picture], level_));
+        ParallelFor(int(batch.size()), [&](int i) {
             int own = 0;
-            pictures_[first + i]->Detect(0, 100, [&](int percent) {
+            pictures_[batch[i]]->Detect(0, 100, [&](int percent) {
                 if (percent > own) {
                     percents += percent - std::exchange(own, percent);
                     if (std::this_thread::get_id() == caller && !TellHost(band.At(percents, 100 * count)))
@@ -62,120 +69,107 @@ void OverlapWitness::Look(ProgressBand band) {
                 if (isCancelled)
                     throw CodedError(kStitchCancelled);
             });
-        };
-        ParallelFor(batch, detect);
-        for (int i = first; i < first + batch; ++i)
-            session_.grid.entries[i].keypoints[level_] = pictures_[i];
-        percents = 100 * (first + batch); // a search ends without reporting its last step
-        band.Report(first + batch, count);
+        });
+        for (const int picture : batch)
+            entries[picture].keypoints[level_] = pictures_[picture];
+        percents = 100 * (first + int(batch.size())); // a search ends without reporting its last step
+        band.Report(percents, 100 * count);
     }
 }
 
-const std::vector<Lookalike>& OverlapWitness::LookalikesOf(int first, int second) {
-    const auto found = lookalikes_.find({first, second});
-    if (found != lookalikes_.end())
-        return found->second;
-    Lookalikes both = FindLookalikes(*pictures_[first], *pictures_[second]);
-    lookalikes_[{second, first}] = std::move(both.ofA);
-    return lookalikes_[{first, second}] = std::move(both.ofB);
-}
-
-const OverlapWitness::Step& OverlapWitness::StepTo(int first, int second, Side side) {
-    const auto [known, isNew] = steps_.try_emplace({first, second, side});
-    Step& step = known->second;
-    if (!isNew)
-        return step;
-    const SiftContext &a = *pictures_[first], &b = *pictures_[second];
-    const std::vector<Lookalike>& found = LookalikesOf(first, second);
-    const auto isInSamePlace = [&](float dx, float dy) { return IsSamePlace(dx, dy, a.Width(), a.Height()); };
+// Where B lies, seen from A, by what was found of it there.
+static OverlapWitness::Step FindStep(const SiftContext& a, const SiftContext& b,
+                                     const std::vector<Lookalike>& found) {
+    const int width = a.Width(), height = a.Height();
     const auto inSamePlace = std::ranges::count_if(found, [&](const Lookalike& match) {
-        return isInSamePlace(match.a->x - match.b->x, match.a->y - match.b->y);
+        return IsSamePlace(match.a->x - match.b->x, match.a->y - match.b->y, width, height);
     });
     const bool isSameView = size_t(inSamePlace) * kSameViewShare > b.Keypoints().size();
-    const std::vector<KeypointPair> pairs = AgreeingPairs(found, [&](float dx, float dy) {
-        if (isInSamePlace(dx, dy))
-            return isSameView;
-        const double x = double(dx) / a.Width(), y = double(dy) / a.Height();
-        const double along = side == kBelow ? y : x, stray = std::abs(side == kBelow ? x : y);
-        // Where two show nearly the same, neither side is wrong.
-        return side == kAnywhere || IsSamePlace(dx / 2, dy / 2, a.Width(), a.Height()) || along >= stray;
-    });
-    step.witnesses = pairs.size();
+    const std::vector<KeypointPair> pairs = AgreeingPairs(
+        found, [&](float dx, float dy) { return isSameView || !IsSamePlace(dx, dy, width, height); });
+    OverlapWitness::Step step{pairs.size(), {}};
     for (const KeypointPair& pair : pairs) {
-        step.shift.x += double(pair.xA - pair.xB) / a.Width() / double(pairs.size());
-        step.shift.y += double(pair.yA - pair.yB) / a.Height() / double(pairs.size());
+        step.shift.x += double(pair.xA - pair.xB) / width / double(pairs.size());
+        step.shift.y += double(pair.yA - pair.yB) / height / double(pairs.size());
     }
     return step;
 }
 
+OverlapWitness::Step OverlapWitness::StepBetween(int first, int second) {
+    const auto [known, isNew] = steps_.try_emplace(std::minmax(first, second));
+    Step& step = known->second;
+    if (isNew) {
+        const SiftContext &a = *pictures_[known->first.first], &b = *pictures_[known->first.second];
+        const Lookalikes found = FindLookalikes(a, b);
+        step = FindStep(a, b, found.ofB);
+        // Two pictures that share little may only be known by what one of them finds in the other.
+        if (step.witnesses == 0)
+            step = FindStep(b, a, found.ofA).Back();
+    }
+    return first < second ? step : step.Back();
+}
+
 bool OverlapWitness::AreNeighbours(int first, int second, bool toRight) {
-    return StepTo(first, second, toRight ? kToRight : kBelow).witnesses > 0;
+    constexpr double kSteepest = 1.1; // the rows of a grid may be staggered by half a picture
+    const auto [witnesses, shift] = StepBetween(first, second);
+    const double along = toRight ? shift.x : shift.y, stray = std::abs(toRight ? shift.y : shift.x);
+    // Where two show nearly the same, neither side is wrong.
+    return witnesses > 0 && (stray <= kSteepest * along || IsSamePlace(shift.x / 2, shift.y / 2, 1, 1));
 }
 
 std::optional<double> OverlapWitness::ShiftTo(int first, int second) {
-    const Step& step = StepTo(first, second, kAnywhere);
+    const Step step = StepBetween(first, second);
     return step.witnesses > 0 ? std::optional(step.shift.x) : std::nullopt;
 }
 
-// Two pictures that share little may only be known by what one of them finds in the other.
-OverlapWitness::Step OverlapWitness::StepBetween(int first, int second) {
-    if (const Step& step = StepTo(first, second, kAnywhere); step.witnesses > 0)
-        return step;
-    const Step& back = StepTo(second, first, kAnywhere);
-    return {back.witnesses, {-back.shift.x, -back.shift.y}};
-}
-
 // Each picture joins those placed before it by the strongest of its links, so that a chance likeness counts
-// for nothing, and a circle is cut where its pictures share least.
+// for nothing, and a circle is cut where its pictures share least. What none of them joins lies far beyond.
 void OverlapWitness::FindPlaces(int percent) {
+    constexpr double kFarBeyond = 1000;
     const int count = int(pictures_.size());
-    std::vector<PlanePoint> places(count);
+    places_.assign(count, {});
     std::vector<size_t> strongest(count);
-    std::vector<int> waiting(count);
-    std::iota(waiting.begin(), waiting.end(), 0);
-    places_.clear();
+    std::vector<int> waiting = AllPictures(session_);
+    double beyond = 0;
     for (auto next = waiting.begin(); next != waiting.end();) {
         const int last = *next;
         waiting.erase(next);
+        if (strongest[last] == 0) {
+            places_[last] = {beyond, beyond};
+            beyond += kFarBeyond;
+        }
         for (const int picture : waiting)
             if (const Step step = StepBetween(last, picture); step.witnesses > strongest[picture]) {
                 strongest[picture] = step.witnesses;
-                places[picture] = {places[last].x + step.shift.x, places[last].y + step.shift.y};
+                places_[picture] = {places_[last].x + step.shift.x, places_[last].y + step.shift.y};
             }
         ReportProgress(percent);
         next = std::ranges::max_element(waiting, {}, [&](int picture) { return strongest[picture]; });
-        if (next != waiting.end() && strongest[*next] == 0)
-            return;
     }
-    places_ = std::move(places);
 }
 
 Arrangement OverlapWitness::LineUp(int columns) {
-    const int count = int(places_.size());
-    Arrangement found{.slots = {}, .columns = columns, .rows = count / columns};
-    std::vector<int> pictures(count);
+    std::vector<int> pictures(places_.size());
     std::iota(pictures.begin(), pictures.end(), 0);
     std::ranges::stable_sort(pictures, {}, [&](int picture) { return places_[picture].y; });
     for (auto line = pictures.begin(); line != pictures.end(); line += columns)
         std::ranges::stable_sort(line, line + columns, {}, [&](int picture) { return places_[picture].x; });
-    for (const int picture : pictures)
-        found.slots.push_back({.picture = picture});
-    if (found.Found())
-        found.meanCost = Judge(found).doubt * kNoArrangement;
-    return found;
+    return Judge({std::move(pictures), columns});
 }
 
-OverlapWitness::Verdict OverlapWitness::Judge(const Arrangement& arrangement) {
-    const std::vector<OrderSlot>& slots = arrangement.slots;
-    const int count = int(slots.size()), columns = arrangement.columns;
+Arrangement OverlapWitness::Judge(Arrangement arrangement) {
+    const std::vector<int>& pictures = arrangement.pictures;
+    const int count = int(pictures.size()), columns = arrangement.columns;
     std::vector<int> group(count); // of the places that hang together
     std::iota(group.begin(), group.end(), 0);
-    int links = 0, confirmed = 0;
+    arrangement.links = arrangement.confirmed = arrangement.elsewhere = 0;
     const auto judge = [&](int place, int next, bool toRight) {
-        ++links;
-        if (!AreNeighbours(slots[place].picture, slots[next].picture, toRight))
+        ++arrangement.links;
+        if (!AreNeighbours(pictures[place], pictures[next], toRight)) {
+            arrangement.elsewhere += StepBetween(pictures[place], pictures[next]).witnesses > 0;
             return;
-        ++confirmed;
+        }
+        ++arrangement.confirmed;
         std::ranges::replace(group, int{group[next]}, int{group[place]});
     };
     for (int place = 0; place < count; ++place) {
@@ -184,6 +178,6 @@ OverlapWitness::Verdict OverlapWitness::Judge(const Arrangement& arrangement) {
         if (place + columns < count)
             judge(place, place + columns, false);
     }
-    return {links > 0 ? 1 - double(confirmed) / links : 1,
-            count > 0 && std::ranges::count(group, group[0]) == count};
+    arrangement.holdsTogether = std::ranges::count(group, group[0]) == count;
+    return arrangement;
 }

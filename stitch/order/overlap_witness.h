@@ -1,26 +1,38 @@
-// Private: asks keypoints whether pictures really overlap where an arrangement puts them. The cost of an
-// arrangement can't tell: any bare wall fits any other.
+// Private: asks keypoints how pictures overlap, and in which arrangement: a row, a column, or a grid.
 #pragma once
 
 #include "stitch/align/lookalikes.h"
-#include "stitch/order/orderer.h"
+#include "stitch/session/session.h"
 
 #include <map>
 #include <memory>
 #include <optional>
-#include <tuple>
 #include <utility>
 #include <vector>
 
 // The level at which keypoints are looked for: the first at which the smallest picture is small enough.
 int ChooseKeypointLevel(StitchSession& session);
 
+// The pictures by their index, in the order of the list.
+std::vector<int> AllPictures(const StitchSession& session);
+
+struct Arrangement {
+    std::vector<int> pictures; // row by row, by their index in the list as it stands
+    int columns = 0;
+    int links = 1;              // between neighbours
+    int confirmed = 0;          // of these, by keypoints
+    int elsewhere = 0;          // where keypoints say so
+    bool holdsTogether = false; // by the confirmed ones
+
+    double Doubt() const { return links > 0 ? 1 - double(confirmed) / links : 0; }
+};
+
 class OverlapWitness {
 public:
     OverlapWitness(StitchSession& session, int level) : session_(session), level_(level) {}
 
-    // Finds the keypoints of every picture.
-    void Look(ProgressBand band);
+    // Finds the keypoints of these pictures, which all other calls name by their index in the list.
+    void Look(const std::vector<int>& pictures, ProgressBand band);
 
     // Whether the second picture lies to the right of the first one, or below it, and shares a part with it.
     // Pictures are named by their index in the list.
@@ -29,34 +41,28 @@ public:
     // By how many widths the second picture lies to the right of the first one, when they share a part.
     std::optional<double> ShiftTo(int first, int second);
 
-    struct Verdict {
-        double doubt;       // which part of the links keypoints don't confirm
-        bool holdsTogether; // by those that they confirm
-    };
-    Verdict Judge(const Arrangement& arrangement);
+    // Fills in what keypoints say of an arrangement.
+    Arrangement Judge(Arrangement arrangement);
 
     // Finds where keypoints put each picture.
     void FindPlaces(int percent);
-    // The pictures as they lie there, in lines of so many; nothing when keypoints don't join them all. Its
-    // cost says how many links lack confirmation.
+    // The pictures as they lie there, in lines of so many.
     Arrangement LineUp(int columns);
 
-private:
-    // Where the second picture may lie, seen from the first one.
-    enum Side { kToRight, kBelow, kAnywhere };
+    // From one picture to another.
     struct Step {
         size_t witnesses = 0; // none: they share nothing
         PlanePoint shift;     // in widths and heights
+
+        Step Back() const { return {witnesses, {-shift.x, -shift.y}}; }
     };
-    const Step& StepTo(int first, int second, Side side);
+
+private:
     Step StepBetween(int first, int second);
-    // The keypoints of the second picture that are found again in the first one.
-    const std::vector<Lookalike>& LookalikesOf(int first, int second);
 
     StitchSession& session_;
     const int level_;
     std::vector<std::shared_ptr<SiftContext>> pictures_;
-    std::map<std::pair<int, int>, std::vector<Lookalike>> lookalikes_;
-    std::map<std::tuple<int, int, Side>, Step> steps_;
-    std::vector<PlanePoint> places_; // in widths and heights
+    std::map<std::pair<int, int>, Step> steps_; // the smaller index first
+    std::vector<PlanePoint> places_;            // in widths and heights
 };

@@ -8,6 +8,7 @@ TEST(OverlapWitness, LinesPicturesUpWhereKeypointsPutThem) {
         std::vector<Photograph> photographs;
         int columns;
         std::string order;
+        int doubtful = 0;
     } cases[] = {
         {{{"f", 64, 22}, {"b", 32, 0}, {"d", 0, 22}, {"a", 0, 1}, {"e", 33, 23}, {"c", 65, 0}}, 3, "abcdef"},
         // The second picture shows almost what the first does.
@@ -17,7 +18,8 @@ TEST(OverlapWitness, LinesPicturesUpWhereKeypointsPutThem) {
         // They share so little that only one of them finds it in the other.
         {{{"b", 31, 0}, {.name = "a", .yaw = 0, .pitch = 0, .bareRight = 125}}, 2, "ab"},
         {{{"b", 0, 23}, {.name = "a", .yaw = 0, .pitch = 0, .bareRight = 288}}, 1, "ab"},
-        {{{"b", 0, 0}, {"a", 150, 0}}, 2, ""},
+        // What shares nothing with the others comes last.
+        {{{"b", 31, 0}, {"d", 150, 0}, {"c", 62, 0}, {"a", 0, 0}}, 4, "abcd", 1},
     };
     for (const auto& c : cases) {
         PhotographedWorld world(c.photographs);
@@ -25,14 +27,14 @@ TEST(OverlapWitness, LinesPicturesUpWhereKeypointsPutThem) {
         StitchSession* stitch = MosCreateStitch(kLayoutRow, 0, kModelOptionRotation, &callbacks);
         ASSERT_EQ(MosLoadImages(stitch, world.Count(), world.Paths(), world.Sizes()), 0);
         OverlapWitness witness(*stitch, ChooseKeypointLevel(*stitch));
-        witness.Look({0, 100});
+        witness.Look(AllPictures(*stitch), {0, 100});
         witness.FindPlaces(100);
         const Arrangement found = witness.LineUp(c.columns);
         std::string order;
-        for (const OrderSlot& slot : found.slots)
-            order += c.photographs[slot.picture].name;
+        for (const int picture : found.pictures)
+            order += c.photographs[picture].name;
         EXPECT_EQ(order, c.order);
-        EXPECT_EQ(witness.Judge(found).doubt, c.order.empty() ? 1 : 0);
+        EXPECT_EQ(found.links - found.confirmed, c.doubtful);
         MosReleaseStitch(stitch);
     }
 }
@@ -43,11 +45,11 @@ TEST(OverlapWitness, LooksAtEachPictureOnce) {
     StitchSession* stitch = MosCreateStitch(kLayoutRow, 0, kModelOptionRotation, &callbacks);
     ASSERT_EQ(MosLoadImages(stitch, world.Count(), world.Paths(), world.Sizes()), 0);
     const int level = ChooseKeypointLevel(*stitch);
-    OverlapWitness(*stitch, level).Look({0, 100});
+    OverlapWitness(*stitch, level).Look(AllPictures(*stitch), {0, 100});
     std::vector<ImageEntry>& entries = stitch->grid.entries;
     const auto found = entries[0].keypoints.at(level);
     SwapEntries(entries[0], entries[1]);
-    OverlapWitness(*stitch, level).Look({0, 100});
+    OverlapWitness(*stitch, level).Look(AllPictures(*stitch), {0, 100});
     EXPECT_EQ(entries[1].keypoints.at(level), found);
     MosReleaseStitch(stitch);
 }

@@ -182,7 +182,6 @@ struct CameraModel {
 struct StitchSession {
     int projection = kProjectionCylinder;
     int alignmentLevel = 0; // as the host asked for
-    bool chooseGrid = true; // the ordering may choose columns and rows
     CameraModel camera;
     TempFileCache files; // before the pictures, whose files end first
     ImageGrid grid;
