@@ -6,9 +6,11 @@
 #include "codec/metadata/xmp_text.h"
 #include "codec/tiff/tiff_library.h"
 #include "platform/errors.h"
+#include "platform/numbers.h"
 
 #include <algorithm>
 #include <array>
+#include <cstdlib>
 #include <optional>
 #include <string>
 
@@ -76,6 +78,31 @@ bool StandsBehindZeros(ZelIOStream* stream) {
     std::array<char, kEnough> tail;
     stream->seek(stream, -int64_t{kEnough}, SEEK_CUR);
     return stream->read(stream, tail.data(), kEnough) == kEnough && tail == decltype(tail){};
+}
+
+// Of a BMP or TGA file whose rows are stored as they are.
+bool LacksRows(ZelIOStream* stream) {
+    constexpr uint32_t kOldHeader = 12, kRunLength8 = 1, kRunLength4 = 2;
+    constexpr int kTgaHeader = 18, kPlainTypes = 3;
+    const int64_t size = stream->seek(stream, 0, SEEK_END);
+    std::array<uint8_t, 34> head;
+    StreamReader(stream, 0, head.size()).ReadAll(head.data(), head.size());
+    const ByteView view(head);
+    int64_t start = 0, rowBytes = 0, height = 0;
+    if (BeginsWith(stream, "BM", 0)) {
+        const uint32_t compression = view.U32(30);
+        if (view.U32(14) <= kOldHeader || compression == kRunLength8 || compression == kRunLength4)
+            return false;
+        start = view.U32(10);
+        rowBytes = RowStride<int64_t>(view.I32(18), view.U16(28));
+        height = std::abs(int64_t{view.I32(22)});
+    } else if (view.U8(1) <= 1 && view.U8(2) >= 1 && view.U8(2) <= kPlainTypes) {
+        start = kTgaHeader + view.U8(0) + (view.U8(1) * view.U16(5) * view.U8(7) + 7) / 8;
+        rowBytes = view.U16(12) * ((view.U8(16) + 7) / 8);
+        height = view.U16(14);
+    }
+    // Some writers leave out the padding of the last row.
+    return rowBytes > 0 && (size - start + rowBytes - 1) / rowBytes < height;
 }
 
 bool HasLayers(TIFF* tiff) {
@@ -155,10 +182,14 @@ RewriteLoss zelGetRewriteLoss(const char16_t* path) {
     });
 }
 
-bool zelIsCutOffJpeg(const char16_t* path) {
+bool zelIsCutOff(const char16_t* path) {
     return AnswerOr(false, [&] {
         const FileStream stream(zelIOCreateStdStream(path, kStreamReadOnly));
-        return stream && LacksEndMarker(stream.get()) &&
+        if (!stream)
+            return false;
+        if (!BeginsWith(stream.get(), "\xFF\xD8", 0))
+            return LacksRows(stream.get());
+        return LacksEndMarker(stream.get()) &&
                (LossOfJpeg(stream.get()) == kRewriteHidesDamage || StandsBehindZeros(stream.get()));
     });
 }

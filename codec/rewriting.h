@@ -15,9 +15,9 @@ enum RewriteLoss : int32_t {
 };
 
 EXPORTED_C RewriteLoss zelGetRewriteLoss(const char16_t* path);
-// Whether it is a JPEG file that ends within its picture; reading fills the rest with grey. A whole file is
-// not decoded for the answer.
-EXPORTED_C bool zelIsCutOffJpeg(const char16_t* path);
+// Whether it is a JPEG, BMP or TGA file that ends within its picture; reading fills the rest with grey or
+// black. A whole file is not decoded for the answer, nor is one of run lengths.
+EXPORTED_C bool zelIsCutOff(const char16_t* path);
 
 // The XMP text of a picture (kItemXmp) whose pixels were turned otherwise than by the LL functions: named
 // faces stay where they are seen.

@@ -1,6 +1,7 @@
 #include "codec/rewriting.h"
 
 #include "codec/test_metadata.h"
+#include "platform/byte_record.h"
 #include "platform/system/text.h"
 
 #include <gtest/gtest.h>
@@ -29,8 +30,23 @@ TEST(CutOffJpegs, AreOnlyThoseThatLackPixels) {
                      {"cut and filled up", whole.substr(0, most) + std::string(100000, '\0'), true}};
         for (const auto& [what, bytes, isCutOff] : cases) {
             folder.Write("a.jpg", bytes);
-            EXPECT_EQ(zelIsCutOffJpeg(FromHostPath(folder.File("a.jpg")).c_str()), isCutOff)
+            EXPECT_EQ(zelIsCutOff(FromHostPath(folder.File("a.jpg")).c_str()), isCutOff)
                 << what << " " << options;
+        }
+    }
+}
+
+TEST(CutOffBitmaps, LackRows) {
+    TestFolder folder;
+    ByteRecord bmp, tga; // 3 x 4 pixels
+    bmp.Text("BM").U32(0).U32(0).U32(54).U32(40).I32(3).I32(-4).U16(1).U16(24).Zeros(24 + 4 * 12);
+    tga.U8(0).U8(0).U8(2).Zeros(9).U16(3).U16(4).U8(24).U8(0).Zeros(4 * 9);
+    for (const ByteRecord& whole : {bmp, tga}) {
+        std::string bytes(whole.Get().begin(), whole.Get().end());
+        for (const auto& [missing, isCutOff] : {std::pair(0, false), {3, false}, {12, true}}) {
+            folder.Write("a", std::string_view(bytes).substr(0, bytes.size() - missing));
+            EXPECT_EQ(zelIsCutOff(FromHostPath(folder.File("a")).c_str()), isCutOff)
+                << bytes[0] << " " << missing;
         }
     }
 }

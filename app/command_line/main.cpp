@@ -182,6 +182,7 @@ bool CheckPictures(const Arguments& arguments, std::vector<ImageSize>& sizes) {
         const std::optional<SIZE> size = ReadPictureSize(file);
         std::error_code ignored;
         const char* fault = !std::filesystem::exists(file, ignored) ? "is not there"
+                            : HasLongPath(file)                     ? "has too long a path"
                             : !size                                 ? "is not a picture that can be read"
                             : IsCutOff(file) ? "is cut off: the end of its file is missing"
                             : std::filesystem::equivalent(file, arguments.output, ignored)
@@ -194,14 +195,6 @@ bool CheckPictures(const Arguments& arguments, std::vector<ImageSize>& sizes) {
         sizes.push_back({size->cx, size->cy});
     }
     return true;
-}
-
-// A name that is not taken yet.
-std::string FreeName() {
-    std::string path = "panorama.jpg";
-    for (int i = 2; std::filesystem::exists(path); ++i)
-        path = "panorama-" + std::to_string(i) + ".jpg";
-    return path;
 }
 
 // The engine counts rows from the bottom of the screen.
@@ -290,8 +283,7 @@ std::string TooLarge(const std::string& output) {
 }
 
 // What went wrong, or nothing.
-std::string Save(const std::string& output, const Arguments& arguments, const Panorama& made,
-                 const std::function<void()>& whenCopied) {
+std::string Save(const Arguments& arguments, const Panorama& made, const std::function<void()>& whenCopied) {
     const RECT& crop = made.crop;
     const auto* head = static_cast<const BITMAPINFOHEADER*>(GlobalLock(made.picture));
     const RECT whole{0, 0, head->biWidth, head->biHeight};
@@ -301,8 +293,13 @@ std::string Save(const std::string& output, const Arguments& arguments, const Pa
         DrawOverlaps(made.picture, made.plan);
     if (arguments.drawSeams)
         DrawSeams(made.picture, made.plan);
+    // Not earlier: another stitch may have taken a name meanwhile.
+    const bool isNamed = !arguments.output.empty();
+    const std::string output = isNamed ? arguments.output : TakeFreeName({});
     if (SavePicture(
             output, made.picture, part, [](void*) -> int32_t { return isStopped; }, whenCopied) != 0) {
+        if (!isNamed)
+            std::remove(output.c_str());
         return IsTooLongFor(output, std::max(part.right - part.left, part.bottom - part.top))
                    ? TooLarge(output)
                    : output + " can't be written: the disk may be full, or the folder read-only";
@@ -319,9 +316,9 @@ int main(int count, char** values) {
     if (!arguments)
         return count == 2 && std::string(values[1]) == "--help" ? 0 : 2;
 
-    const std::string output = arguments->output.empty() ? FreeName() : arguments->output;
-    if (access(std::filesystem::absolute(output).parent_path().c_str(), W_OK) != 0) {
-        std::fprintf(stderr, "%s can't be written: choose another folder with --output.\n", output.c_str());
+    const std::string output = arguments->output.empty() ? "panorama.jpg" : arguments->output;
+    if (const char* reason = WhyNotForSaving(output)) {
+        std::fprintf(stderr, "%s can't be written: %s.\n", output.c_str(), reason);
         return 1;
     }
     std::vector<ImageSize> sizes;
@@ -351,7 +348,7 @@ int main(int count, char** values) {
     const auto release = [&] { released = std::async([&] { stitch.reset(); }); };
     const std::string fault = host.isTooLarge ? TooLarge(output)
                               : error != 0    ? std::string("No panorama: ") + Explain(error)
-                                              : Save(output, *arguments, made, release);
+                                              : Save(*arguments, made, release);
     if (fault.empty()) {
         if (!made.doubt.empty())
             std::fprintf(stderr, "%s\n", made.doubt.c_str());

@@ -11,10 +11,14 @@
 #include "port/port.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <cstring>
 #include <filesystem>
 
+#include <fcntl.h>
 #include <strings.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 namespace {
 
@@ -54,11 +58,39 @@ std::optional<SIZE> ReadPictureSize(const std::string& path) {
 }
 
 bool IsCutOff(const std::string& path) {
-    return zelIsCutOffJpeg(FromHostPath(std::filesystem::absolute(path)).c_str());
+    return zelIsCutOff(FromHostPath(std::filesystem::absolute(path)).c_str());
 }
 
 HANDLE LoadPicture(const std::string& path) {
     return LoadUprightDib(FromHostPath(std::filesystem::absolute(path)), nullptr).Release();
+}
+
+bool HasLongPath(const std::string& path) {
+    return FromHostPath(std::filesystem::absolute(path)).size() >= MAX_PATH;
+}
+
+const char* WhyNotForSaving(const std::string& path) {
+    struct stat found {};
+    const bool isThere = lstat(path.c_str(), &found) == 0;
+    if (HasLongPath(path) || (!isThere && errno == ENAMETOOLONG))
+        return "its name or the path to it is too long";
+    if (isThere && S_ISDIR(found.st_mode))
+        return "a folder has this name";
+    return access(std::filesystem::absolute(path).parent_path().c_str(), W_OK) == 0
+               ? nullptr
+               : "choose another folder with --output";
+}
+
+std::string TakeFreeName(const std::string& folder) {
+    for (int i = 1;; ++i) {
+        const std::string name = i == 1 ? "panorama.jpg" : "panorama-" + std::to_string(i) + ".jpg";
+        const std::string path = std::filesystem::path(folder) / name;
+        const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL, 0666);
+        if (file >= 0)
+            close(file);
+        if (file >= 0 || errno != EEXIST)
+            return path;
+    }
 }
 
 bool IsTooLongFor(const std::string& path, int32_t side) {

@@ -19,6 +19,15 @@ bool IsCutOff(const std::string& path);
 // is transparent becomes white.
 HANDLE LoadPicture(const std::string& path);
 
+// Whether its whole path has more units than the libraries take.
+bool HasLongPath(const std::string& path);
+
+// Why no panorama can be saved there, or null.
+const char* WhyNotForSaving(const std::string& path);
+
+// "panorama.jpg" in a folder, or what comes next where that is taken. An empty file keeps others from it.
+std::string TakeFreeName(const std::string& folder);
+
 // Whether the format that the file's ending names has no room for such a side.
 bool IsTooLongFor(const std::string& path, int32_t side);
 

@@ -75,4 +75,23 @@ TEST(PictureFiles, HaveSidesAsLongAsTheirFormatTakes) {
     EXPECT_FALSE(IsTooLongFor("a.tif", 300000));
 }
 
+TEST(PictureFiles, GetNamesThatNobodyHasTaken) {
+    const TestFolder folder;
+    for (const char* name : {"panorama.jpg", "panorama-2.jpg", "panorama-3.jpg"})
+        EXPECT_EQ(TakeFreeName(folder.Path()), folder.Path() / name);
+}
+
+TEST(PictureFiles, AreRefusedBeforeTheWork) {
+    const TestFolder folder;
+    const std::string path = folder.Path();
+    EXPECT_EQ(WhyNotForSaving(path + "/a.jpg"), nullptr);
+    EXPECT_STREQ(WhyNotForSaving(path), "a folder has this name");
+    std::string longForTheDisk;
+    for (int i = 0; i < 150; ++i)
+        longForTheDisk += "ü";
+    for (const std::string& name : {longForTheDisk, std::string(250, 'a')})
+        EXPECT_STREQ(WhyNotForSaving(path + "/" + name), "its name or the path to it is too long");
+    EXPECT_STREQ(WhyNotForSaving(path + "/none/a.jpg"), "choose another folder with --output");
+}
+
 } // namespace

@@ -165,7 +165,7 @@ HeapBlock LoadUprightDib(std::u16string_view path, int32_t* error) {
     const int32_t code = Answer({kImagingMemory, kImagingFailed}, [&]() -> int32_t {
         if (path.size() >= MAX_PATH)
             return kImagingFailed;
-        if (zelIsCutOffJpeg(std::u16string(path).c_str())) // its grey part would go into the panorama
+        if (zelIsCutOff(std::u16string(path).c_str())) // its grey part would go into the panorama
             return kImagingFile;
         dib = LoadColorJpeg(std::u16string(path));
         if (!dib)
