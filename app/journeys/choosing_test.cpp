@@ -7,9 +7,27 @@
 #include "platform/rects.h"
 #include "platform/system/text.h"
 
+#include <atomic>
+#include <cstdarg>
+#include <fcntl.h>
 #include <gmock/gmock.h>
+#include <sys/syscall.h>
+#include <unistd.h>
 
 namespace fs = std::filesystem;
+
+// The picture that its slow disk doesn't give yet.
+static std::atomic<const char*> heldBack = nullptr;
+
+EXPORTED_C int open(const char* path, int flags, ...) {
+    va_list rest;
+    va_start(rest, flags);
+    const auto mode = va_arg(rest, mode_t);
+    va_end(rest);
+    if (const char* name = heldBack; name && std::string_view(path).ends_with(name))
+        heldBack.wait(name);
+    return static_cast<int>(syscall(SYS_openat, AT_FDCWD, path, flags, mode));
+}
 
 namespace {
 
@@ -206,6 +224,36 @@ TEST_F(Choosing, APhotographThatIsOpenedAloneBringsItsSeries) {
     Start({row[2]}, [&] {
         WaitForText("status_bar", "Pictures chosen: " + std::to_string(row.size()));
         EXPECT_TRUE(IsEnabled("butn_next"));
+    });
+}
+
+TEST_F(Choosing, ASeriesIsWholeAlsoOnASlowDisk) {
+    const std::string last = AddPictures(kRow).back();
+    const auto holdBack = [](const char* name) {
+        heldBack = name;
+        heldBack.notify_all();
+    };
+    Start({}, [&] {
+        DismissSplash();
+        holdBack("row-5.jpg");
+        ChooseFolder(Pictures("row"));
+        ClickThumbnail("row-3.jpg");
+        WaitFor("the choice", [] { return StatusText().starts_with("Pictures chosen"); });
+        EXPECT_NE(StatusText(), "Pictures chosen: 5");
+        holdBack(nullptr);
+        WaitForChosen(5);
+
+        fs::copy_file(last, Home("new.jpg"));
+        holdBack("row-5.jpg");
+        fs::rename(Home("new.jpg"), last);
+        WaitFor("the folder to be read again", [] { return !FindAllShown("Waiting").empty(); });
+        ClickThumbnail("row-3.jpg");
+        WaitForChosen(4);
+        Press("Return");
+        WaitFor("the wait for the disk", ProgressIsOpen);
+        holdBack(nullptr);
+        WaitForPanorama();
+        EXPECT_EQ(ThePanorama().GetPictureList().size(), 5u);
     });
 }
 

@@ -59,6 +59,14 @@ bool CThumbLoader::IsStillLooking() const {
     return work_->IsLooking();
 }
 
+void CThumbLoader::WaitForLook() {
+    constexpr std::chrono::hours kForever(1000);
+    LongWork waiting(kStringLoading);
+    if (!listing_.empty())
+        RunErrand(listing_.begin()->first, waiting.ForErrand(), &ThumbWork::WaitForLook, work_,
+                  std::chrono::milliseconds(kForever));
+}
+
 void CThumbLoader::SetPaused(bool paused) {
     work_->SetPaused(paused);
 }

@@ -4,6 +4,7 @@
 #include "app/shell/base/settings.h"
 #include "app/shell/base/strings.h"
 #include "app/shell/base/texts.h"
+#include "app/shell/dialogs/long_work.h"
 #include "app/shell/dialogs/message_dialog.h"
 #include "app/shell/frame/main_view.h"
 #include "app/shell/windows/application.h"
@@ -76,6 +77,7 @@ intptr_t CThumbnailView::OnAlbumEvent(uint32_t code, Word param) {
         return item != nullptr;
     }
     case kNotifySelectionSettled:
+        openSeries_.clear();
         if (isGroupMode_ && !Send(FindIn(album_, "viewMarquee"), kElementIsVisible) &&
             GetKeyState(VK_CONTROL) >= 0 && GetKeyState(VK_SHIFT) >= 0)
             SelectGroup(Send(album_, kAlbumGetCurrent));
@@ -143,6 +145,7 @@ void CThumbnailView::ShowListing(const std::u16string& path, FolderListing listi
     const bool isSame = folder == folder_;
     std::vector<std::u16string> chosen;
     std::u16string current;
+    const std::u16string openSeries = isSame ? openSeries_ : u"";
     GridPlace firstShown{};
     if (isSame) {
         if (const PictureEntry* entry = FindCurrentEntry())
@@ -172,6 +175,8 @@ void CThumbnailView::ShowListing(const std::u16string& path, FolderListing listi
         Send(album_, kAlbumSetCurrent, 0, &state.index);
     for (const std::u16string& picture : chosen)
         Select(loader_.IndexOfPath(picture), true);
+    if (!openSeries.empty())
+        SelectGroup(loader_.IndexOfPath(openSeries));
     TellSelection();
     StartRefreshing();
     RefreshVisible();
@@ -183,6 +188,7 @@ void CThumbnailView::Clear() {
     Send(album_, kAlbumClear);
     selectedCount_ = topItem_ = 0;
     folder_.clear();
+    openSeries_.clear();
 }
 
 SIZE CThumbnailView::CellSize() const {
@@ -322,6 +328,7 @@ bool CThumbnailView::LoadItem(int32_t index, int32_t side) {
 
 void CThumbnailView::SetGroupMode(bool on) {
     isGroupMode_ = on;
+    openSeries_.clear();
     Send(album_, kAlbumHoldKeys, kModifierCtrl, !on);
 }
 
@@ -362,7 +369,11 @@ std::vector<int32_t> CThumbnailView::SelectedIndexes() const {
 
 void CThumbnailView::SelectGroup(int32_t index) {
     const CThumbItem* anchor = ItemAt(index);
-    if (!anchor || anchor->IsUnreadable() || anchor->GetEntry()->info.captureTime == 0)
+    if (!anchor || anchor->IsUnreadable())
+        return;
+    if (anchor->IsSelected() && (loader_.IsStillLooking() || loader_.WasListedTooSoon()))
+        openSeries_ = anchor->GetEntry()->path;
+    if (anchor->GetEntry()->info.captureTime == 0)
         return;
     if (!anchor->IsSelected()) {
         for (const int32_t selected : SelectedIndexes())
@@ -406,6 +417,12 @@ const PictureEntry* CThumbnailView::FindCurrentEntry() const {
 
 std::optional<std::vector<ChosenPicture>>
 CThumbnailView::CollectSelected(const std::vector<std::u16string>& others) {
+    if (!openSeries_.empty()) {
+        loader_.WaitForLook();
+        if (LongWork::WasCancelled())
+            return std::nullopt;
+        ShowListing(folder_, loader_.Listing());
+    }
     std::vector<std::u16string> paths, missing;
     for (const CThumbItem& item : items_)
         if (item.IsSelected())

@@ -80,6 +80,7 @@ private:
     CThumbLoader loader_;
     std::deque<CThumbItem> items_; // item i shows the loader's file i
     std::u16string folder_, wantedFolder_;
+    std::u16string openSeries_; // the chosen picture whose series may lack some that are not looked into yet
     int32_t thumbSide_ = 0;
     int32_t selectedCount_ = 0;
     int32_t topItem_ = 0; // one of the first line in view
