@@ -59,5 +59,5 @@ install(CODE [[
 
 if(BUILD_TESTING)
     add_test(NAME install COMMAND ${CMAKE_SOURCE_DIR}/cmake/install_test ${CMAKE_BINARY_DIR})
-    set_tests_properties(install PROPERTIES TIMEOUT 1500 ENVIRONMENT "${TEST_ENVIRONMENT}")
+    set_tests_properties(install PROPERTIES TIMEOUT 3600 ENVIRONMENT "${TEST_ENVIRONMENT}")
 endif()

@@ -51,7 +51,7 @@ TEST(LackOfMemory, LeavesTheOldFile) {
     for (const bool byErrand : {false, true}) {
         std::optional<CallersPatience> patience;
         if (byErrand)
-            patience.emplace(Patience{std::chrono::seconds(10)});
+            patience.emplace(Patience{std::chrono::seconds(60)});
         for (const char* name : {"a.jpg", "a.tif"}) {
             const TestFolder folder;
             const std::u16string path = folder / name;

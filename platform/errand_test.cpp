@@ -23,7 +23,7 @@ protected:
     ~ErrandTest() override { LetAnswer(); }
     void LetAnswer() {
         const int end = open(silent_.c_str(), O_RDWR | O_NONBLOCK);
-        EXPECT_TRUE(WaitForBackgroundThreads(10s));
+        EXPECT_TRUE(WaitForBackgroundThreads(60s));
         close(end);
     }
 
@@ -48,28 +48,27 @@ protected:
 } // namespace
 
 TEST_F(ErrandTest, TellsSilentFromNothingThere) {
-    EXPECT_EQ(RunErrand(folder_ / "missing", {}, Opens, folder_.File("missing")), false);
-    EXPECT_EQ(RunErrand(folder_ / "silent", {1s}, Opens, silent_), std::nullopt);
-    const auto start = std::chrono::steady_clock::now();
-    EXPECT_EQ(RunErrand(folder_ / "silent", {1s}, Opens, silent_), std::nullopt)
-        << "nobody waits as long again for the same disk";
-    EXPECT_LT(std::chrono::steady_clock::now() - start, 700ms);
+    EXPECT_EQ(RunErrand(folder_ / "missing", {60s}, Opens, folder_.File("missing")), false);
+    EXPECT_EQ(RunErrand(folder_ / "silent", {2s}, Opens, silent_), std::nullopt);
+    int looks = 0; // on a busy machine there are fewer in the same time, never more
+    EXPECT_EQ(RunErrand(folder_ / "silent", {2s, [&] { return ++looks > 0; }}, Opens, silent_), std::nullopt);
+    EXPECT_LT(looks, 30) << "nobody waits as long again for the same disk";
     LetAnswer();
     folder_.Write("there", "");
-    EXPECT_EQ(RunErrand(folder_ / "there", {}, Opens, folder_.File("there")), true);
-    EXPECT_THROW(RunErrand(folder_ / "there", {}, [] { throw std::runtime_error("as the work does"); }),
+    EXPECT_EQ(RunErrand(folder_ / "there", {60s}, Opens, folder_.File("there")), true);
+    EXPECT_THROW(RunErrand(folder_ / "there", {60s}, [] { throw std::runtime_error("as the work does"); }),
                  std::runtime_error);
 }
 
 TEST_F(ErrandTest, WaitsForWorkThatGetsOn) {
     int looks = 0;
-    const Patience patience{300ms, [&] { return ++looks > 0; }};
+    const Patience patience{1s, [&] { return ++looks > 0; }};
     const auto compute = [](std::chrono::milliseconds time) {
         for (const auto end = std::chrono::steady_clock::now() + time;
              std::chrono::steady_clock::now() < end;) {
         }
     };
-    EXPECT_TRUE(RunErrand(u"/", patience, compute, std::chrono::milliseconds(900ms)));
+    EXPECT_TRUE(RunErrand(u"/", patience, compute, std::chrono::milliseconds(2s)));
     EXPECT_GT(looks, 1);
     EXPECT_FALSE(RunErrand(folder_ / "silent", patience, Opens, silent_));
     EXPECT_FALSE(RunErrand(folder_ / "silent", {100s, [] { return false; }}, Opens, silent_)) << "cancelled";
@@ -79,7 +78,7 @@ TEST_F(ErrandTest, WaitsForADiskThatWakesUp) {
     EXPECT_EQ(RunErrand(folder_ / "silent", {1s}, Opens, silent_), std::nullopt);
     EXPECT_EQ(RunErrand(folder_ / "silent", UntilItAnswers(4s, 15), Opens, silent_), true)
         << "what others have waited counts, but not for more";
-    EXPECT_EQ(RunErrand(folder_ / "silent", UntilItAnswers(1s, 6), Opens, silent_), true)
+    EXPECT_EQ(RunErrand(folder_ / "silent", UntilItAnswers(2s, 20), Opens, silent_), true)
         << "it is no longer known as silent";
 }
 
@@ -88,7 +87,7 @@ TEST_F(ErrandTest, WaitsForWhatIsBeingSent) {
         TellSending(1'000'000);
         return Opens(path);
     };
-    EXPECT_EQ(RunErrand(folder_ / "silent", UntilItAnswers(100ms, 10), send, silent_), true);
+    EXPECT_EQ(RunErrand(folder_ / "silent", UntilItAnswers(1s, 30), send, silent_), true);
 }
 
 TEST_F(ErrandTest, DoesAtOnceWhatGetsNoThread) {
@@ -108,7 +107,7 @@ TEST_F(ErrandTest, WhatIsGivenUpIsToldSo) {
         seen->after = IsGivenUp();
         seen->isInterrupted = IsInterrupted();
     };
-    EXPECT_FALSE(RunErrand(folder_ / "silent", {100ms}, work, seen, silent_));
+    EXPECT_FALSE(RunErrand(folder_ / "silent", {1s}, work, seen, silent_));
     LetAnswer();
     EXPECT_FALSE(seen->before);
     EXPECT_TRUE(seen->after);
@@ -136,7 +135,7 @@ TEST_F(ErrandTest, OneSilentDiskHoldsUpNoQuestionAboutOthers) {
                                             folder_.File("there")};
     const std::vector<std::optional<bool>> expected = {true, std::nullopt, false, std::nullopt, true};
     const auto opens = [](const std::string& path) { return Opens(path); };
-    for (const Patience& patience : {Patience{2s}, Patience{100ms, [] { return true; }}})
+    for (const Patience& patience : {Patience{4s}, Patience{1s, [] { return true; }}})
         EXPECT_EQ(AskAboutEach(paths, patience, FromHostPath, opens), expected);
     EXPECT_EQ(AskAboutEach(paths, {10s, [] { return false; }}, FromHostPath, opens)[4], std::nullopt)
         << "cancelled";

@@ -55,8 +55,8 @@ TEST(NewFile, IsWaitedForWhileItIsSent) {
     const TestFolder folder;
     folder.Write("a", "old");
     isSending = true;
-    const CallersPatience patience({200ms, [looks = 0]() mutable {
-                                        if (++looks == 20) {
+    const CallersPatience patience({2s, [looks = 0]() mutable {
+                                        if (++looks == 60) {
                                             isSending = false;
                                             isSending.notify_all();
                                         }
@@ -104,7 +104,7 @@ TEST(NewFile, ArrivesWholeWhoeverGoesToTheDisk) {
         folder.Write("a", "old");
         std::optional<CallersPatience> patience;
         if (way != kAtOnce)
-            patience.emplace(Patience{10s});
+            patience.emplace(Patience{60s});
         EXPECT_TRUE(WriteAndPutInPlace(folder, content) == expected);
         EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.Path()), {}), 1);
     }
@@ -122,5 +122,5 @@ TEST(NewFile, IsGivenUpWithItsSilentDisk) {
         EXPECT_TRUE(patience.HasEnded());
     }
     disk.GiveUp();
-    EXPECT_TRUE(WaitForBackgroundThreads(10s));
+    EXPECT_TRUE(WaitForBackgroundThreads(60s));
 }

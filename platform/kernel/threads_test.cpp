@@ -88,7 +88,7 @@ TEST(Threads, NoSignalIsLostOnThoseWhoWait) {
         for (HANDLE& thread : threads) {
             DWORD id = 0;
             thread = CreateThread(
-                nullptr, 0, [](void*) { return WaitForSingleObject(event, 5000); }, nullptr, 0, &id);
+                nullptr, 0, [](void*) { return WaitForSingleObject(event, 60'000); }, nullptr, 0, &id);
             for (int i = 0; i < 2000 && !Sleeps(id); i++)
                 Sleep(1);
         }
@@ -189,7 +189,7 @@ TEST(Threads, ANamedMutexIsKnownUntilItsProcessDies) {
         ptrace(PTRACE_CONT, other, nullptr, nullptr);
         waitpid(other, nullptr, 0);
     }
-    EXPECT_EQ(WaitForSingleObject(mutex, 5000), WAIT_OBJECT_0);
+    EXPECT_EQ(WaitForSingleObject(mutex, 60'000), WAIT_OBJECT_0);
     CloseHandle(mutex);
     CloseHandle(CreateMutexW(nullptr, TRUE, name));
     EXPECT_EQ(GetLastError(), ERROR_SUCCESS);

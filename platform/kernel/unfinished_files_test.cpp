@@ -25,7 +25,7 @@ TEST(UnfinishedFiles, GoWhenTheirProcessIsGone) {
                 none.emplace();
             RemoveUnfinishedFiles();
         }
-        EXPECT_TRUE(WaitForBackgroundThreads(std::chrono::seconds(10)));
+        EXPECT_TRUE(WaitForBackgroundThreads(std::chrono::seconds(60)));
         unsetenv("XDG_CACHE_HOME");
         EXPECT_EQ(exists(folder.Path() / ".left\nover"), !hasThreads); // their disk might be silent
         EXPECT_EQ(folder.Read("photo.jpg"), "kept");

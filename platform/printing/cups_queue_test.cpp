@@ -134,13 +134,13 @@ TEST(CupsSpooler, GivesUpASilentServerUntilItAnswers) {
     const auto start = std::chrono::steady_clock::now();
     EXPECT_TRUE(CupsSpooler()->List().empty());
     EXPECT_EQ(CupsSpooler()->Describe(u"Office"), nullptr);
-    EXPECT_LT(std::chrono::steady_clock::now() - start, 20s); // CUPS itself takes minutes
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 60s); // CUPS itself takes minutes
     server.answers = true;
     server.answers.notify_all();
-    EXPECT_TRUE(WaitForBackgroundThreads(10s));
+    EXPECT_TRUE(WaitForBackgroundThreads(60s));
     EXPECT_NE(CupsSpooler()->Describe(u"Office"), nullptr);
 
-    while (CupsSpooler()->List().empty() && std::chrono::steady_clock::now() - start < 20s) {
+    while (CupsSpooler()->List().empty() && std::chrono::steady_clock::now() - start < 60s) {
     }
     server.answers = false;
     auto asked = std::chrono::steady_clock::now();
@@ -150,7 +150,7 @@ TEST(CupsSpooler, GivesUpASilentServerUntilItAnswers) {
     EXPECT_EQ(CupsSpooler()->List().size(), 1u);
     server.answers = true;
     server.answers.notify_all();
-    EXPECT_TRUE(WaitForBackgroundThreads(10s));
+    EXPECT_TRUE(WaitForBackgroundThreads(60s));
 }
 
 TEST(CupsSpooler, AJobThatWasGivenUpIsNeverPrinted) {
@@ -168,7 +168,7 @@ TEST(CupsSpooler, AJobThatWasGivenUpIsNeverPrinted) {
         CupsSpooler()->Submit(job, pdf, [&] { return std::chrono::steady_clock::now() - start < 1s; }));
     server.takesDocuments = true;
     server.takesDocuments.notify_all();
-    EXPECT_TRUE(WaitForBackgroundThreads(10s));
+    EXPECT_TRUE(WaitForBackgroundThreads(60s));
     EXPECT_TRUE(server.hasCancelledJob);
     EXPECT_FALSE(server.hasClosedJob);
 

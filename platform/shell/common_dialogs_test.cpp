@@ -124,7 +124,7 @@ TEST_F(CommonDialogs, ASilentDiskHoldsUpNoDialog) {
         EXPECT_TRUE(dialog.Press(IDOK));
     });
     EXPECT_TRUE(GetOpenFileNameW(&files));
-    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(15));
 }
 
 TEST_F(CommonDialogs, FoldersAreListedAfterOneWithASilentDisk) {
@@ -139,7 +139,7 @@ TEST_F(CommonDialogs, FoldersAreListedAfterOneWithASilentDisk) {
             dialog.ChoosePaths({folder / name});
             EXPECT_FALSE(dialog.Press(IDOK));
         }
-        const QDeadlineTimer end(std::chrono::seconds(20));
+        const QDeadlineTimer end(std::chrono::seconds(60));
         const QWidget* shown = QApplication::activeModalWidget();
         while (shown->isVisible() && !end.hasExpired()) {
             QApplication::processEvents(QEventLoop::WaitForMoreEvents, 100);

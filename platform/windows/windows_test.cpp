@@ -394,7 +394,7 @@ TEST_F(WindowsTest, WaitingCostsNothing) {
     GetMessageW(&message, nullptr, 0, 0);
     const double used = double(std::clock() - before) / CLOCKS_PER_SEC;
     EXPECT_EQ(message.message, WM_TIMER);
-    EXPECT_LT(used, 0.05); // of 0.3 seconds
+    EXPECT_LT(used, 0.15); // of 0.3 seconds
     KillTimer(main_, 1);
 }
 

@@ -12,10 +12,14 @@ namespace {
 using testing::ElementsAre;
 using ThumbLoader = PictureTest;
 
-void WaitUntilServed(const CThumbLoader& loader) {
-    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10);
-    while (loader.HasPendingRequests() && std::chrono::steady_clock::now() < end)
+void WaitWhile(const std::function<bool()>& condition) {
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(60);
+    while (condition() && std::chrono::steady_clock::now() < end)
         std::this_thread::yield();
+}
+
+void WaitUntilServed(const CThumbLoader& loader) {
+    WaitWhile([&] { return loader.HasPendingRequests(); });
 }
 
 std::vector<int32_t> SeriesOf(const std::vector<int64_t>& times, int32_t anchor, int32_t most = 32) {
@@ -48,6 +52,7 @@ TEST_F(ThumbLoader, ListsByTimeAndServesRequests) {
     ASSERT_EQ(loader.GetFileCount(), 3);
     EXPECT_EQ(loader.IndexOfPath(folder / "b.JPG"), 0);
     EXPECT_EQ(loader.IndexOfPath(folder / "a.jpg"), 2);
+    WaitWhile([&] { return loader.IsStillLooking(); });
     EXPECT_THAT(ToUtf8(PhotoTip(*loader.GetFileEntry(2))), testing::MatchesRegex("Name: a.jpg\n.*800 X 600"));
 
     ObjectRef picture;

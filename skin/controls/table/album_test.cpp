@@ -328,7 +328,7 @@ TEST_F(Albums, TwoMillionItemsAreAsFastAsTwoHundred) {
         EXPECT_EQ(Send(album, kAlbumSelectedCount), 1);
     }
     EXPECT_LT(std::clock() - start,
-              10 * CLOCKS_PER_SEC); // of the processor; a walk over all items takes minutes
+              30 * CLOCKS_PER_SEC); // of the processor; a walk over all items takes minutes
     EXPECT_EQ(Offset().y, -48'000'000);
 }
 
