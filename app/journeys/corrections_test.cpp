@@ -502,6 +502,13 @@ TEST_F(Corrections, AColumnHasItsUpperPictureOnTop) {
         std::filesystem::rename(Pictures("column"), Pictures("elsewhere"));
         Click("butn_automatch3");
         AnswerMessage(kStringPictureMissing);
+        // Another program makes it smaller.
+        std::filesystem::copy(Pictures("elsewhere"), Pictures("column"));
+        ASSERT_TRUE(RunCommand("mogrify -resize 50% " + Pictures("column/column-1.jpg")));
+        Click("butn_startover");
+        AnswerMessage(kStringPictureChanged);
+        WaitForPage(kPageAdjustVertical);
+        std::filesystem::remove_all(Pictures("column"));
         std::filesystem::rename(Pictures("elsewhere"), Pictures("column"));
         StitchAgain();
         const std::string before = ShownPixels();

@@ -33,6 +33,7 @@ enum StringId : int {
     kStringSaving = 38,
     kStringPrinting = 39,
     kStringSeconds = 40,
+    kStringPictureChanged = 41,
     kStringMillimeters = 60,
     kStringAutomatic = 81,
     kStringManual = 82,

@@ -73,6 +73,7 @@ public:
           supply_(coming, PictureSupply::RoomFor(BytesOfLargest(sizes))),
           outer_(std::exchange(current_, this)) {
         bridge.lastLoadError_ = 0;
+        bridge.lastPath_.clear();
     }
     ~Work() { current_ = outer_; }
 
@@ -111,12 +112,12 @@ private:
         const bool keepsWindowsAlive = ProgressIsCancellable() || onReport;
         const Patience patience{keepsWindowsAlive ? kLongPatience : kShortPatience,
                                 [this] { return GoOn(); }};
+        bridge_.lastPath_ = path;
         const int32_t error =
             AnswerOr<int32_t>(kImagingMemory, [&] { return supply_.Lend(path, dib, patience); });
         if (error == 0 || isCancelled_)
             return error == 0 ? kStitchDone : kStitchCancelled;
         bridge_.lastLoadError_ = error;
-        bridge_.lastUnloadedPath_ = path;
         const bool lacksMemory = error == kImagingMemory || error == kImagingLock || error == kImagingFloat ||
                                  error == kImagingNotMade;
         return lacksMemory ? kStitchNoMemory : kStitchFailed;
@@ -191,9 +192,11 @@ void CStitchBridge::ReportError(int32_t code) {
     const StringId text = loadError == kImagingOpen                   ? kStringPictureMissing
                           : loadError == kImagingFile                 ? kStringUnreadablePicture
                           : loadError == PictureSupply::kDiskIsSilent ? kStringDiskIsSilent
-                                                                      : StringId{};
+                          : loadError == 0 && code == kStitchNoPicture && !lastPath_.empty()
+                              ? kStringPictureChanged // since the engine read it first
+                              : StringId{};
     if (text)
-        ShowMessageActivated(GetSkinString(text) + u"\n" + FileNameOfPath(lastUnloadedPath_), kIconError);
+        ShowMessageActivated(GetSkinString(text) + u"\n" + FileNameOfPath(lastPath_), kIconError);
     else if (code != kStitchCancelled)
         ShowMessageById(code == kStitchNoArrangement ? kStringNoArrangement
                         : code == kStitchNoMemory    ? kStringNoMemory
@@ -397,8 +400,7 @@ HeapDib CStitchBridge::FineTune(MatchPointSet points, int32_t column, int32_t ro
     HeapDib result = nullptr;
     if (const int32_t code = MosFineTune(stitch_, &points, column, row, horizontal, &result, &overlaps_,
                                          &overlapCount_, &seams_, &seamCount_, &crop_)) {
-        if (lastLoadError_ != 0)
-            ReportError(code);
+        ReportError(work.Result(code));
         return nullptr;
     }
     cropBefore_ = crop;

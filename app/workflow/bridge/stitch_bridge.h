@@ -70,8 +70,8 @@ public:
     // A seam may be null. There are none after RejectFineTune.
     std::span<uint16_t*> Seams() const { return {seams_, seams_ ? size_t(seamCount_) : 0}; }
 
-    // ---- Corrections of a picture and its right or lower neighbour. They show no messages,
-    // but for a picture that FineTune or AutoMatch can't load.
+    // ---- Corrections of a picture and its right or lower neighbour. FineTune says why it failed; the others
+    // show no messages, but for a picture that AutoMatch can't load.
 
     HeapDib FineTune(MatchPointSet points, int32_t column, int32_t row, bool horizontal);
     // For a result of FineTune that can't be shown: it is released, and crop and overlaps are again those of
@@ -121,5 +121,5 @@ private:
     std::vector<FineTuneLine> savedLines_;
     ObjectRef fetchPicture_;
     int32_t lastLoadError_ = 0;
-    std::u16string lastUnloadedPath_;
+    std::u16string lastPath_; // that the engine asked for
 };
