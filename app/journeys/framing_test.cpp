@@ -223,6 +223,15 @@ TEST_F(Framing, ColoursAreChosenByKeysAndLeftAlone) {
 TEST_F(Framing, TextsStayOnThePictureWithoutFrameAndWhenZoomed) {
     OnFramePage([] {
         AddText("Lake");
+        const RECT below = BoxOfText(0), added = BoxOfText(1);
+        DoubleClick(MiddleOfText(1));
+        WaitForTextDialog();
+        DragSlider("hscrl_fontsize", 150);
+        EXPECT_LT(BoxOfText(1).top, added.top);
+        DragSlider("hscrl_fontsize", -150);
+        EXPECT_EQ(BoxOfText(1).top, added.top);
+        Press("Esc");
+        WaitForPage(kPageFrame);
         Drag(MiddleOfText(1), ScreenPointOf({1100, 600}));
         const RECT framed = BoxOfText(1);
         Click("chck_border");
@@ -232,6 +241,7 @@ TEST_F(Framing, TextsStayOnThePictureWithoutFrameAndWhenZoomed) {
         EXPECT_FALSE(IsEnabled("vcata4"));
         EXPECT_TRUE(Contains(FrameOver(), MiddleOfText(1)));
         Click("chck_border");
+        EXPECT_TRUE(AreEqual(BoxOfText(0), below) && AreEqual(BoxOfText(1), framed));
 
         Click("butn_zoom");
         const RECT inView = PartInView();

@@ -39,10 +39,13 @@ void ShrinkToFit(TextItem& item, SIZE picture, const CResultDoc& document) {
                                1.0 * picture.cy / std::max(size.cy, 1)});
 }
 
+// It comes back to its place when the frame does, or when it gets smaller again.
 void KeepInside(TextItem& item, SIZE picture) {
     const SIZE size = CGdiRenderer::MeasureTextItem(item, 1);
-    item.x = std::max(std::min(item.x, picture.cx - size.cx), 0);
-    item.y = std::max(std::min(item.y, picture.cy - size.cy), 0);
+    const POINT place = {item.x + item.overhang.x, item.y + item.overhang.y};
+    item.x = std::max(std::min(place.x, picture.cx - size.cx), 0);
+    item.y = std::max(std::min(place.y, picture.cy - size.cy), 0);
+    item.overhang = {place.x - item.x, place.y - item.y};
 }
 
 TextItem MakeItem(std::u16string text, std::u16string_view face, double pointSize, COLORREF color) {
@@ -145,6 +148,7 @@ void ReplaceAnchored(CResultDoc& document, int32_t index, TextItem changed, SIZE
     const int32_t width = CGdiRenderer::MeasureTextItem(changed, 1).cx;
     changed.x = before->x;
     changed.y = before->y;
+    changed.overhang = before->overhang;
     if (changed.alignment == kTextRight)
         changed.x += oldWidth - width;
     else if (changed.alignment == kTextCentred)

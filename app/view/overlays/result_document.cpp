@@ -93,6 +93,7 @@ bool CResultDoc::MoveItem(int32_t index, int32_t x, int32_t y) {
         return false;
     item->x = x;
     item->y = y;
+    item->overhang = {};
     NotifyOfItem(index, kDocItemMoved);
     return true;
 }

@@ -20,6 +20,7 @@ struct TextItem {
     double shrinkage = 1; // what of that size is shown, where the text would be wider than the picture
     int32_t alignment = kTextCentred;
     int32_t x = 0, y = 0;   // the upper left corner, in pixels of the picture
+    POINT overhang = {};    // how much farther out it belongs, once the picture reaches there
     bool isCaption = false; // the line that the frame page keeps in step with its field
 };
 
