@@ -78,6 +78,11 @@ bool BringsItsOwnTip(ZelObject element) {
     return answer != 0;
 }
 
+bool HasTip(ZelObject element) {
+    return BringsItsOwnTip(element) || Send(Send(element, kElementGetTooltip), kTextGetLength) > 0 ||
+           HasCutText(element);
+}
+
 void CloseTip() {
     ObjectRef surface = std::move(TheTips().surface);
     Send(surface, kSurfaceClose);
@@ -184,8 +189,7 @@ void CheckTooltip(ZelObject rootElement, const POINT& point) {
     }
     if (!element || Zel0GetGValue(kSlotCapture))
         return;
-    if (!BringsItsOwnTip(kept) && Send(Send(kept, kElementGetTooltip), kTextGetLength) <= 0 &&
-        !HasCutText(kept))
+    if (!HasTip(kept))
         return;
     if (!element->tooltipClient)
         element->tooltipClient = ObjectRef::New(kClassTimerClient);
@@ -239,8 +243,12 @@ Word TimerClient::Handle(const Call& call) {
     case kTooltipIsEnabled:
         return tips.enabled;
     case kTooltipTextChanged:
-        if (tips.surface)
+        if (!tips.surface)
+            return 0;
+        if (HasTip(ObjectRef::Keep(tips.element)))
             InvalidateRect(Send(tips.surface, kSurfaceGetWindow), nullptr, TRUE);
+        else
+            Reset();
         return 0;
     case kTimerStart:
         return StartTimer(call.B(kTimerStart) ? call.B(kTimerStart) : self, call.A(kTimerStart), false);

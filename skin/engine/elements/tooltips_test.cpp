@@ -119,6 +119,8 @@ TEST_F(Tooltips, ComeWhenTheMouseRestsAndGo) {
     CheckTooltip(top, {60, 10});
     At(600);
     EXPECT_EQ(windows, "open4/0 close open4/0 close open4/0 ");
+    Send(Child(1), kElementSetTooltip, 0, u"");
+    EXPECT_EQ(windows, "open4/0 close open4/0 close open4/0 close ") << "its text goes";
 }
 
 TEST_F(Tooltips, MayBeSuppliedByTheHandler) {
