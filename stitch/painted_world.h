@@ -17,7 +17,6 @@ struct Photograph {
     double gain = 1;                 // of the levels
     int bareLeft = 0, bareRight = 0; // columns at its sides that show a grey wall
     double shade = 0;                // how much darker it gets from the first row to the last
-    int blueLeft = 0;                // columns at the left that show a screen, which looks blue from here
     double bend = 0;   // how much farther its lens sees at the left and right than in the middle
     double front = 0;  // how much a house front hides of the world
     int date = 0;      // columns at the lower right that it is printed on
@@ -51,8 +50,8 @@ public:
     // Fills rows that run upwards.
     void Expose(const Photograph& photograph, uint8_t* rows, ptrdiff_t stride,
                 double focalLength = kFocalLength) const {
-        const auto& [name, yaw, pitch, width, height, flat, zoom, gain, bareLeft, bareRight, shade, blueLeft,
-                     bend, houseFront, date, warmth] = photograph;
+        const auto& [name, yaw, pitch, width, height, flat, zoom, gain, bareLeft, bareRight, shade, bend,
+                     houseFront, date, warmth] = photograph;
         const double a = yaw * std::numbers::pi / 180, b = pitch * std::numbers::pi / 180;
         for (int row = 0; row < height; ++row) {
             uint8_t* pixels = rows + row * stride;
@@ -81,8 +80,6 @@ public:
             const double lights[] = {light / warmth, light, light * warmth};
             for (int i = 0; i < 3 * width; ++i)
                 pixels[i] = uint8_t(std::min(pixels[i] * lights[i % 3], 255.0));
-            for (int i = 0; i < blueLeft; ++i)
-                pixels[3 * i + 2] /= 4;
             std::fill_n(pixels, 3 * bareLeft, kWallGrey);
             std::fill_n(pixels + 3 * (width - bareRight), 3 * bareRight, kWallGrey);
             for (int i = 0; i < date && row >= 20 && row < 50; ++i)

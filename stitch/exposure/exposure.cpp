@@ -102,13 +102,6 @@ Step Compare(const StitchSession& session, const GridPair& pair, const CImage& h
     Step step = FitStep(pixels);
     step.whiteHere = whiteHere;
     step.whiteThere = whiteThere;
-    // A screen may fill an overlap of a grid, and shows other colours from each side. No white balance
-    // differs as much.
-    constexpr double kScreen = 1.2;
-    Gains sorted = step.gains;
-    std::ranges::sort(sorted);
-    if (session.grid.mode == kLayoutTiles && sorted[2] - sorted[0] > kScreen)
-        step.gains.fill(sorted[1]);
     step.weight /= std::max(shared, 1); // burnt-out pixels tell nothing
     return step;
 }
@@ -134,13 +127,14 @@ void EqualizeExposure(StitchSession& session, bool quiet) {
     std::deque<LevelPicture> pictures;
     for (int i = 0; i < grid.count; i++)
         pictures.emplace_back(session, grid.entries[i], session.coarsestLevel);
-    const std::vector<GridPair> pairs = grid.Pairs();
+    std::vector<GridPair> pairs = grid.Pairs();
     // Rows of tiles also hang together by other columns, and a ring in any case.
     if (std::ranges::any_of(pairs, [&](const GridPair& pair) {
             return IsEmpty(pair.Link().overlapHere) && grid.mode != kLayoutRing &&
                    (grid.mode != kLayoutTiles || pair.toRight);
         }))
         throw CodedError(kStitchFailed);
+    std::erase_if(pairs, [](const GridPair& pair) { return !pair.Link().Joins(); });
 
     const auto indexOf = [&](const ImageEntry* entry) { return size_t(entry - grid.entries.data()); };
     const int count = int(pairs.size());
@@ -159,8 +153,6 @@ void EqualizeExposure(StitchSession& session, bool quiet) {
                      : isMarked                  ? kPriceBesideReference
                                                  : kPrice;
     for (int i = 0; i < count; i++) {
-        if (!pairs[i].Link().Joins())
-            continue;
         const size_t here = indexOf(pairs[i].picture), there = indexOf(pairs[i].neighbour);
         for (const auto& [a, b, weight] :
              {std::tuple(here, there, steps[i].weight), std::tuple(there, here, -steps[i].weight)}) {
@@ -180,8 +172,7 @@ void EqualizeExposure(StitchSession& session, bool quiet) {
         const size_t here = indexOf(pairs[i].picture), there = indexOf(pairs[i].neighbour);
         for (const auto& [own, other, beside] :
              {std::tuple(here, there, steps[i].whiteHere), std::tuple(there, here, steps[i].whiteThere)})
-            if (pairs[i].Link().Joins() &&
-                beside.count > kGlints * kChannels * pictures[own]->Width() * pictures[own]->Height())
+            if (beside.count > kGlints * kChannels * pictures[own]->Width() * pictures[own]->Height())
                 whites[own] = std::max(whites[own], Lit(0.5, beside.light / beside.count + gainOf(other, 1)));
     }
     for (int i = 0; i < grid.count; i++) {

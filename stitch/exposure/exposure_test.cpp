@@ -109,6 +109,11 @@ TEST(Exposure, WhatIsBurntOutIsDarkenedUnlessANeighbourShowsItWhiteToo) {
         EqualizeExposure(*alone.stitch, true);
         EXPECT_EQ(brightest.exposure[1][255], 255);
     }
+    {
+        std::vector<Photograph> glints = row;
+        glints[1].gain = 1.3;
+        EXPECT_EQ(StitchedWorld(glints, kLayoutRow, 0, 3, 1).stitch->grid.entries[1].exposure[1][255], 255);
+    }
 
     row[0].gain = 2;
     const StitchedWorld together(row, kLayoutRow, 0, 3, 1);
@@ -146,15 +151,6 @@ TEST(Exposure, WhatStandsInOnePictureOnlyColoursNone) {
             EXPECT_NEAR(entry.exposure[1][50], 50, 2);
         }
     }
-}
-
-TEST(Exposure, AScreenThatLooksBlueFromOneSideColoursNoGrid) {
-    const StitchedWorld stitched(
-        {{"a", 0, 0}, {.name = "b", .yaw = 33, .pitch = 0, .blueLeft = 130}, {"c", 0, 26}, {"d", 33, 26}},
-        kLayoutTiles, 0, 2, 2);
-    ASSERT_EQ(stitched.code, 0);
-    for (const ImageEntry& entry : stitched.stitch->grid.entries)
-        EXPECT_NEAR(entry.exposure[0][128], entry.exposure[2][128], 16);
 }
 
 TEST(Exposure, APictureWithAnotherWhiteBalanceLeavesNoPatch) {
@@ -207,10 +203,24 @@ TEST(Exposure, AGridGetsOneLight) {
 }
 
 TEST(Exposure, NoiseInTheDarkIsNoLight) {
-    const StitchedWorld stitched({{.name = "a", .yaw = 0, .pitch = 0, .gain = 0.02},
-                                  {.name = "b", .yaw = 30, .pitch = 0, .gain = 0.04}},
+    const StitchedWorld stitched({{.name = "a", .yaw = 0, .pitch = 0, .gain = 0.005},
+                                  {.name = "b", .yaw = 30, .pitch = 0, .gain = 0.012}},
                                  kLayoutRow, 0, 2, 1);
     ASSERT_EQ(stitched.code, 0);
+    stitched.stitch->grid.entries[0].right.fits = true;
+    EqualizeExposure(*stitched.stitch, true);
     for (const ImageEntry& entry : stitched.stitch->grid.entries)
         EXPECT_NEAR(entry.exposure[1][128], 128, 10);
+}
+
+TEST(Exposure, ManyPointsJoinPicturesThatLookUnlike) {
+    const StitchedWorld stitched({{"a", 0, 0}, {.name = "b", .yaw = 30, .pitch = 0, .gain = 0.5}}, kLayoutRow,
+                                 0, 2, 1);
+    ASSERT_EQ(stitched.code, 0);
+    ImageEntry& entry = stitched.stitch->grid.entries[0];
+    const int shown = entry.exposure[1][128];
+    EXPECT_LT(shown, 118);
+    entry.right.fits = false;
+    EqualizeExposure(*stitched.stitch, true);
+    EXPECT_EQ(entry.exposure[1][128], shown);
 }

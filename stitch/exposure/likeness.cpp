@@ -13,6 +13,7 @@ namespace {
 
 constexpr int kBlock = 12; // pixels of the level at work
 constexpr double kLeastLikeness = 0.28;
+constexpr int kGreen = 1; // the channel that stands for brightness
 
 // How the levels of two pictures go together, whatever their exposure.
 struct Correlation {
@@ -46,10 +47,6 @@ private:
     std::array<double, 9> sums_{};
 };
 
-double Brightness(const uint8_t* pixel) {
-    return (pixel[0] + 5 * pixel[1] + 2 * pixel[2]) / 8.0;
-}
-
 // Of the blocks that both pictures hold, taken as one: -1 .. 1.
 double Likeness(const StitchSession& session, const GridPair& pair, const CImage& here, const CImage& there,
                 int level) {
@@ -60,7 +57,7 @@ double Likeness(const StitchSession& session, const GridPair& pair, const CImage
         for (int x = 0; x < width; x++) {
             const POINT place = PlaceInPicture(session, pair, level, {x, y});
             if (Contains({0, 0, here.Width(), here.Height()}, place))
-                seenHere[size_t(y) * width + x] = Brightness(here.Row(place.y) + 3 * place.x);
+                seenHere[size_t(y) * width + x] = here.Row(place.y)[3 * place.x + kGreen];
         }
     Correlation together;
     for (int top = 0; top + kBlock <= height; top += kBlock / 2)
@@ -71,7 +68,7 @@ double Likeness(const StitchSession& session, const GridPair& pair, const CImage
                 for (int x = left; x < left + kBlock; x++) {
                     const double seen = seenHere[size_t(y) * width + x];
                     isWhole = isWhole && seen != kNothing;
-                    block.Add(seen, Brightness(there.Row(y) + 3 * x), x - left, y - top);
+                    block.Add(seen, there.Row(y)[3 * x + kGreen], x - left, y - top);
                 }
             if (const Correlation levels = block.Levels(); isWhole)
                 together = {together.aa + levels.aa, together.bb + levels.bb, together.ab + levels.ab};

@@ -5,8 +5,8 @@
 
 constexpr int kNarrow = 32; // pixels
 
-// The sea, darker towards the camera. The path says which waves it has, and whether there is a rock or it
-// goes on from another picture that shares a narrow strip.
+// The sea, darker towards the camera. The path says which waves it has, how many tenths of those of "a", and
+// whether there is a rock or it goes on from another picture that shares a narrow strip.
 static int32_t LoadSea(const char16_t* path, void** dib, void*) {
     constexpr int kWidth = 640, kHeight = 480, kWave = 32;
     auto* block = static_cast<uint8_t*>(std::calloc(1, sizeof(BITMAPINFOHEADER) + 3 * kWidth * kHeight));
@@ -20,9 +20,13 @@ static int32_t LoadSea(const char16_t* path, void** dib, void*) {
     const int left = path[1] == u'n' ? kWidth - kNarrow : 0;
     for (int y = 0; y < kHeight; ++y)
         for (int x = 0; x < kWidth; ++x, pixel += 3) {
-            const size_t wave = std::hash<std::string>()(std::to_string((left + x) / kWave) + char(path[0]) +
-                                                         std::to_string(y / kWave)) %
-                                24;
+            const auto waveOf = [&](char sea) {
+                return std::hash<std::string>()(std::to_string((left + x) / kWave) + sea +
+                                                std::to_string(y / kWave)) %
+                       24;
+            };
+            const int tenths = path[1] == u'2' || path[1] == u'3' ? path[1] - u'0' : 0;
+            const size_t wave = (waveOf(char(path[0])) * (10 - tenths) + waveOf('a') * tenths) / 10;
             const bool isRock = path[1] == u'r' && std::abs(x - 300) < 60 && std::abs(y - 200) < 60;
             std::fill_n(pixel, 3, uint8_t(isRock ? 0 : 30 + y * 180 / kHeight + wave));
         }
@@ -34,8 +38,8 @@ TEST(Likeness, WavesAreNotTheSameBecauseTheSeaGetsDarker) {
     const struct {
         const char *first, *second;
         bool fits;
-    } cases[] = {
-        {"a", "a", true}, {"a", "b", false}, {"ar", "br", true}, {"a", "an", true}, {"a", "bn", false}};
+    } cases[] = {{"a", "a", true},   {"a", "b", false}, {"a", "b2", false}, {"a", "b3", true},
+                 {"ar", "br", true}, {"a", "an", true}, {"a", "bn", false}};
     for (const auto& c : cases) {
         PhotographedWorld world({{c.first, 0, 0, 640, 480}, {c.second, 0, 0, 640, 480}});
         StitchCallbacks callbacks = world.Callbacks();

@@ -115,6 +115,7 @@ TEST(Placement, IsLevelHoweverTheCameraWasHeld) {
          5,
          {Camera(0, 0), Camera(30, 0), Camera(60, 0, 6), Camera(90, 0), Camera(120, 0)},
          3},
+        {"a row whose last camera looks up", kLayoutRow, 2, {Camera(0, 0), Camera(30, 10)}, 0.1},
         {"a row that hardly goes on", kLayoutRow, 2, {Camera(0, 0), Camera(4, 0, 30)}, 20},
         {"a column whose first camera leans",
          kLayoutColumn,
@@ -160,6 +161,7 @@ TEST(Placement, ADoubtfulPairBendsNoOther) {
         {"one in the middle", {4}, {4}},
         {"two, and one that is right", {3, 9}, {3, 6, 9}},
         {"both of one picture", {5, 6}, {5, 6}},
+        {"all", {}, {0, 1, 2, 3, 4, 5, 6, 7, 8, 9}},
         {"one, in a circle that misses its beginning", {4}, {4}, 20},
         {"two in such a circle", {4, 7}, {4, 7}, 20},
     };
