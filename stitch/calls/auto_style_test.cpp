@@ -56,6 +56,8 @@ TEST(UnorderedStitch, FindsTheLayout) {
          3,
          2,
          "a b c d e f"},
+        // The upper row stands half a picture to the right.
+        {{{"d", 50.5, 12.2}, {"b", 33, 0}, {"c", 12, 16}, {"a", 0, 0}}, kLayoutTiles, 2, 2, "a b c d"},
         {ring, kLayoutRing, 10, 1, "0 1 2 3 4 5 6 7 8 9"},
         {wideRing, kLayoutRing, 7, 1, "0 1 2 3 4 5 6"},
     };
@@ -102,9 +104,14 @@ TEST(UnorderedStitch, DoesNotJoinTheBareEndsOfARow) {
     EXPECT_EQ(world.Names().substr(0, 7), "a b c d");
 }
 
-TEST(UnorderedStitch, AcceptsAPictureTakenTwice) {
-    PhotographedWorld world({{"a", 0, 0, 500, 400}, {"again", 2, 2, 500, 400}});
-    EXPECT_EQ(StitchUnordered(world).code, 0);
+TEST(UnorderedStitch, AcceptsAPictureTakenManyTimes) {
+    for (const int times : {2, 7}) {
+        std::vector<Photograph> same;
+        for (int i = 0; i < times; ++i)
+            same.push_back({std::to_string(i), i % 3 * 2.0, i % 2 * 2.0, 500, 400});
+        PhotographedWorld world(same);
+        EXPECT_EQ(StitchUnordered(world).code, 0) << times;
+    }
 }
 
 TEST(UnorderedStitch, FillsAGridWithoutTheCopyOfAPicture) {

@@ -1,5 +1,5 @@
 // Private: finds out whether a row of pictures leads all the way round, even when it goes on beyond its first
-// picture or runs to and fro.
+// picture.
 #pragma once
 
 #include "stitch/order/overlap_witness.h"
@@ -11,10 +11,10 @@ public:
     // Pictures are named by their index in the list, as the witness does, which must have seen them all.
     Circle(OverlapWitness& witness, std::vector<int> row);
 
-    // Whether its end shows the same again as its beginning, and several pairs of pictures say so.
+    // Whether its end shows the same again as its beginning, and no other pictures speak against it.
     bool IsClosed() const { return length_ > 0; }
-    // For a row whose last picture is known to have the first one on its right.
-    void Close();
+    // For a row whose last picture has the first one on its right. False when it is too short for a circle.
+    bool Close();
 
     // Whether each picture lies to the right of the one before.
     bool IsInOrder() const;
@@ -22,13 +22,11 @@ public:
     const std::vector<int>& Pictures() const { return row_; }
     // How many at the end lie on the first one or beyond it.
     int Surplus() const;
-    // Puts them into the order of their directions.
-    void Sort();
     // Moves those to the end that their neighbours make superfluous, and gives their number.
     int PutSurplusLast();
 
 private:
-    bool IsConfirmed(double length, int end, int start) const;
+    bool IsConfirmed(double length, int end) const;
 
     OverlapWitness& witness_;
     std::vector<int> row_;

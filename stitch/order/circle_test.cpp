@@ -3,17 +3,39 @@
 
 #include <gtest/gtest.h>
 
-TEST(Circle, LeavesOutAPictureBetweenTwoThatShareNearlyEverything) {
-    PhotographedWorld world(
-        {{"a", 0, 0}, {"b", 8, 0}, {"c", 16, 0}, {"d", 39, 0}, {"e", 62, 0}, {"f", 85, 0}});
-    const StitchCallbacks callbacks = world.Callbacks();
-    StitchSession* stitch = MosCreateStitch(kLayoutRow, 0, kModelOptionRotation, &callbacks);
-    ASSERT_EQ(MosLoadImages(stitch, world.Count(), world.Paths(), world.Sizes()), 0);
-    OverlapWitness witness(*stitch, ChooseKeypointLevel(*stitch));
-    witness.Look(AllPictures(*stitch), {0, 100});
-    Circle circle(witness, {0, 1, 2, 3, 4, 5});
-    circle.Close();
-    EXPECT_EQ(circle.PutSurplusLast(), 1);
-    EXPECT_EQ(circle.Pictures(), (std::vector<int>{0, 2, 3, 4, 5, 1}));
-    MosReleaseStitch(stitch);
+TEST(Circle, LeavesOutPicturesThatOthersMakeSuperfluous) {
+    const struct {
+        const char* name;
+        std::vector<double> yaws;
+        std::vector<int> order; // what is left out comes last
+        int surplus;
+    } cases[] = {
+        {"one between two that share nearly everything",
+         {0, 8, 16, 39, 62, 85, 108, 131},
+         {0, 2, 3, 4, 5, 6, 7, 1},
+         1},
+        {"one that lies near to another", {0, 6, 30, 60, 90, 120}, {0, 2, 3, 4, 5, 1}, 1},
+        {"one that is needed, though it lies near to another",
+         {0, 6, 50, 80, 110, 140},
+         {0, 1, 2, 3, 4, 5},
+         0},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        std::vector<Photograph> photographs;
+        for (const double yaw : c.yaws)
+            photographs.push_back({std::string(1, char('a' + photographs.size())), yaw, 0});
+        PhotographedWorld world(photographs);
+        const StitchCallbacks callbacks = world.Callbacks();
+        StitchSession* stitch = MosCreateStitch(kLayoutRow, 0, kModelOptionRotation, &callbacks);
+        ASSERT_EQ(MosLoadImages(stitch, world.Count(), world.Paths(), world.Sizes()), 0);
+        OverlapWitness witness(*stitch, ChooseKeypointLevel(*stitch));
+        witness.Look(AllPictures(*stitch), {0, 100});
+        Circle circle(witness, AllPictures(*stitch));
+        EXPECT_FALSE(circle.IsClosed());
+        circle.Close();
+        EXPECT_EQ(circle.PutSurplusLast(), c.surplus);
+        EXPECT_EQ(circle.Pictures(), c.order);
+        MosReleaseStitch(stitch);
+    }
 }

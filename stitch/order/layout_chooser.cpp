@@ -11,8 +11,6 @@
 
 namespace {
 
-constexpr int kFewestInCircle = 6; // of the widest lenses
-
 // The one that keypoints doubt least, of all with one of these numbers of columns. The present order is
 // tried first.
 Arrangement Arrange(StitchSession& session, const std::vector<int>& widths,
@@ -54,21 +52,18 @@ void Apply(StitchSession& session, const Arrangement& arrangement) {
         }
 }
 
-// Whether a row leads all the way round. It may go on beyond its first picture, or have found its way to and
-// fro between pictures of the same part. Gives how many of its last ones are superfluous.
+// Whether a row leads all the way round. It may go on beyond its first picture: gives how many of its last
+// ones are superfluous then.
 std::optional<int> CloseRow(StitchSession& session, OverlapWitness& witness, std::vector<int>& row) {
     Circle circle(witness, row);
     if (!circle.IsClosed()) {
-        if (!witness.AreNeighbours(row.back(), row.front(), true)) {
-            OverlapWitness closer(session, std::max(session.keypointLevel - 1, session.finestLevel));
-            closer.Look({row.back(), row.front()}, {100, 100});
-            if (!closer.AreNeighbours(row.back(), row.front(), true))
-                return std::nullopt;
-        }
-        circle.Close();
+        if (!circle.Close())
+            return std::nullopt;
+        OverlapWitness closer(session, std::max(ChooseKeypointLevel(session) - 1, session.finestLevel));
+        closer.Look({row.back(), row.front()}, {100, 100});
+        if (!closer.AreNeighbours(row.back(), row.front(), true))
+            return std::nullopt;
     }
-    if (!circle.IsInOrder())
-        circle.Sort();
     const int surplus = circle.PutSurplusLast();
     row = circle.Pictures();
     return surplus;
@@ -96,7 +91,7 @@ void ChooseAutoStyleLayout(StitchSession& session) {
         if (chosen.elsewhere > 0 || !(chosen.holdsTogether || hasOneGap))
             throw CodedError(kStitchNoArrangement);
         std::optional<int> surplus;
-        if (chosen.columns == count && count >= kFewestInCircle && !session.IsPlanar())
+        if (chosen.columns == count && !session.IsPlanar())
             surplus = CloseRow(session, *witness, chosen.pictures);
         session.grid.mode = surplus                   ? kLayoutRing
                             : chosen.columns == count ? kLayoutRow

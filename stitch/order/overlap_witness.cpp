@@ -21,7 +21,7 @@ constexpr size_t kSameViewShare = 10;
 
 } // namespace
 
-int ChooseKeypointLevel(StitchSession& session) {
+int ChooseKeypointLevel(const StitchSession& session) {
     const auto& entries = session.grid.entries;
     const auto smallest = std::min_element(
         entries.begin(), entries.begin() + session.grid.count, [](const ImageEntry& a, const ImageEntry& b) {
@@ -30,7 +30,7 @@ int ChooseKeypointLevel(StitchSession& session) {
     int level = 0;
     while (std::max(smallest->width, smallest->height) >> level >= kKeypointSide)
         ++level;
-    return session.keypointLevel = std::clamp(level, session.finestLevel, session.coarsestLevel);
+    return std::clamp(level, session.finestLevel, session.coarsestLevel);
 }
 
 std::vector<int> AllPictures(const StitchSession& session) {
@@ -123,13 +123,15 @@ std::optional<double> OverlapWitness::ShiftTo(int first, int second) {
 }
 
 // Each picture joins those placed before it by the strongest of its links, so that a chance likeness counts
-// for nothing, and a circle is cut where its pictures share least. What none of them joins lies far beyond.
+// for nothing, and a circle is cut where its pictures share least. What none of them joins lies far beyond,
+// in the order of the files' names.
 void OverlapWitness::FindPlaces(int percent) {
     constexpr double kFarBeyond = 1000;
     const int count = int(pictures_.size());
     places_.assign(count, {});
     std::vector<size_t> strongest(count);
     std::vector<int> waiting = AllPictures(session_);
+    std::ranges::sort(waiting, {}, [&](int picture) { return session_.grid.entries[picture].path; });
     double beyond = 0;
     for (auto next = waiting.begin(); next != waiting.end();) {
         const int last = *next;
@@ -149,8 +151,7 @@ void OverlapWitness::FindPlaces(int percent) {
 }
 
 Arrangement OverlapWitness::LineUp(int columns) {
-    std::vector<int> pictures(places_.size());
-    std::iota(pictures.begin(), pictures.end(), 0);
+    std::vector<int> pictures = AllPictures(session_);
     std::ranges::stable_sort(pictures, {}, [&](int picture) { return places_[picture].y; });
     for (auto line = pictures.begin(); line != pictures.end(); line += columns)
         std::ranges::stable_sort(line, line + columns, {}, [&](int picture) { return places_[picture].x; });

@@ -11,7 +11,7 @@
 #include <vector>
 
 // The level at which keypoints are looked for: the first at which the smallest picture is small enough.
-int ChooseKeypointLevel(StitchSession& session);
+int ChooseKeypointLevel(const StitchSession& session);
 
 // The pictures by their index, in the order of the list.
 std::vector<int> AllPictures(const StitchSession& session);

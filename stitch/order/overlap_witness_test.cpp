@@ -18,8 +18,8 @@ TEST(OverlapWitness, LinesPicturesUpWhereKeypointsPutThem) {
         // They share so little that only one of them finds it in the other.
         {{{"b", 31, 0}, {.name = "a", .yaw = 0, .pitch = 0, .bareRight = 125}}, 2, "ab"},
         {{{"b", 0, 23}, {.name = "a", .yaw = 0, .pitch = 0, .bareRight = 288}}, 1, "ab"},
-        // What shares nothing with the others comes last.
-        {{{"b", 31, 0}, {"d", 150, 0}, {"c", 62, 0}, {"a", 0, 0}}, 4, "abcd", 1},
+        // A picture is missing: the parts follow each other as the files do.
+        {{{"d", 120, 0}, {"b", 31, 0}, {"e", 150, 0}, {"a", 0, 0}}, 4, "abde", 1},
     };
     for (const auto& c : cases) {
         PhotographedWorld world(c.photographs);

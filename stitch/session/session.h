@@ -188,7 +188,6 @@ struct StitchSession {
     COLORREF background = 0xFFFFFF;
     int largestWidth = 0, largestHeight = 0;  // of the pictures loaded
     int coarsestLevel = -1, finestLevel = -1; // the alignment goes from the first to the second
-    int keypointLevel = -1;
 
     BlockOwner result;
     RECT canvas{};         // placement coordinates; its corner is the result's first pixel
