@@ -69,13 +69,15 @@ struct Place {
 // only until the extrema are found.
 struct SiftContext::Gradients {
     const Octave& octave;
+    int rowStep; // the odd rows, or all
     float *magnitudes, *angles;
 
-    Gradients(const Octave& from, int level)
-        : octave(from), magnitudes(from.Gaussian(kLastLevel - 1)), angles(from.Gaussian(kLastLevel)) {
+    Gradients(const Octave& from, int level, int step)
+        : octave(from), rowStep(step), magnitudes(from.Gaussian(kLastLevel - 1)),
+          angles(from.Gaussian(kLastLevel)) {
         static_assert(kLastSearched < kLastLevel - 1);
-        ForRows(1, octave.height - 1, [&](int y) {
-            const size_t at = size_t(y) * octave.width;
+        ForRows(0, DivideUp(octave.height - 2, rowStep), [&](int row) {
+            const size_t at = size_t(row * rowStep + 1) * octave.width;
             FindGradients(octave.Gaussian(level) + at, octave.width, &magnitudes[at], &angles[at]);
         });
     }
@@ -90,12 +92,13 @@ struct SiftContext::Gradients {
     void ForSquare(const Place& place, int radius, float fallOff, Visit visit) const {
         const int x0 = int(place.x + 0.5f), y0 = int(place.y + 0.5f);
         const int left = std::max(x0 - radius, 1), right = std::min(x0 + radius, octave.width - 2);
-        const int top = std::max(y0 - radius, 1), bottom = std::min(y0 + radius, octave.height - 2);
+        const int top = std::max(y0 - radius, 1) | (rowStep - 1),
+                  bottom = std::min(y0 + radius, octave.height - 2);
         auto share = [&](float distance) { return std::exp(-distance * distance / (2 * fallOff * fallOff)); };
         std::vector<float> shares;
         for (int x = left; x <= right; ++x)
             shares.push_back(share(float(x) - place.x));
-        for (int y = top; y <= bottom; ++y) {
+        for (int y = top; y <= bottom; y += rowStep) {
             const size_t at = size_t(y) * octave.width + left;
             const float dy = float(y) - place.y;
             visit(
@@ -265,7 +268,7 @@ void SiftContext::Detect(int from, int to, const KeypointProgress& progress) {
                    candidates[other].level == candidates[at].level;
         };
         if (at == 0 || !isBeside(at - 1))
-            gradients.emplace(octaves_[candidates[at].octave], candidates[at].level);
+            gradients.emplace(octaves_[candidates[at].octave], candidates[at].level, rowStep_);
         for (end = at; end < candidates.size() && end < at + kBatch && isBeside(end); ++end) {
             progress(int(percent));
             percent += float(to - built) / float(candidates.size());

@@ -89,8 +89,8 @@ void DoubleSize(const float* in, float* out, int width, int height) {
 
 } // namespace
 
-SiftContext::SiftContext(const CImage& picture, const RECT& region)
-    : width_(picture.Width()), height_(picture.Height()),
+SiftContext::SiftContext(const CImage& picture, const RECT& region, int rowStep)
+    : width_(picture.Width()), height_(picture.Height()), rowStep_(rowStep),
       region_(Intersect(region, {0, 0, width_, height_})) {
     grey_.reserve(size_t(WidthOf(region_)) * HeightOf(region_));
     for (int y = region_.top; y < region_.bottom; ++y)

@@ -31,7 +31,9 @@ public:
     static constexpr int kLevels = kLastLevel - kFirstLevel + 1;
     static constexpr float kBaseSigma = 1.6f;
 
-    explicit SiftContext(const CImage& picture, const RECT& region = {0, 0, INT_MAX, INT_MAX});
+    // Keypoints are described from every so many-th row around them, 1 or 2.
+    explicit SiftContext(const CImage& picture, const RECT& region = {0, 0, INT_MAX, INT_MAX},
+                         int rowStep = 1);
 
     // Of the whole picture.
     int Width() const { return width_; }
@@ -59,7 +61,7 @@ private:
     static bool Refine(const Octave& octave, int ix, int iy, SiftKeypoint& keypoint);
     std::vector<SiftKeypoint> FindExtrema() const;
 
-    int width_, height_;
+    int width_, height_, rowStep_;
     RECT region_;
     std::vector<float> grey_;
     std::vector<Octave> octaves_;

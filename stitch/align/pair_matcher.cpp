@@ -20,10 +20,8 @@
 namespace {
 
 constexpr size_t kLeastPoints = 3;
-constexpr double kTolerance = 4;  // pixels by which true matches miss each other
 constexpr int kFewPoints = 15;    // a pair that lies right has more
 constexpr int kHardlyEnough = 17; // a pair that lies wrong may have as many, and then loses them
-constexpr int kClearMajority = 8; // of blocks that agree
 constexpr int kFineReach = 15;    // how far from its predicted place a block is looked for
 // Below the coarsest level: the pictures show enough there to tell a right place from a wrong one, and are
 // small. Before it no picture is taken out.
@@ -75,10 +73,6 @@ void UpdateOverlaps(const GridPair& pair, int level) {
 // How far a neighbour that is shifted by so many pixels of the level lies on its side: in pictures.
 double StepOf(const GridPair& pair, int level, double dx, double dy) {
     return pair.Along(dx / (pair.picture->width >> level), dy / (pair.picture->height >> level));
-}
-
-bool MayLie(const GridPair& pair, int level, double dx, double dy) {
-    return StepOf(pair, level, dx, dy) > -kRedundantShift;
 }
 
 // One pair at one level, with both pictures at hand. It changes nothing but the pair's own link, so that
@@ -165,8 +159,7 @@ private:
         link_.points.clear();
         for (const POINT& corner : FindCorners(b_, area, kMaximumLinkPoints)) {
             POINT found = predict(corner);
-            if (MatchBlock(b_, corner, a_, around, !planar_, found) &&
-                MayLie(pair_, level_, found.x - corner.x, found.y - corner.y))
+            if (MatchBlock(b_, corner, a_, around, !planar_, found))
                 link_.points.push_back({found.x, found.y, corner.x, corner.y});
         }
     }
@@ -178,10 +171,6 @@ private:
     }
 
     bool LeaveOutFalseMatches() {
-        const auto isNear = [](const POINT& a, const POINT& b) {
-            const double dx = double(a.x) - b.x, dy = double(a.y) - b.y;
-            return dx * dx + dy * dy < kTolerance * kTolerance;
-        };
         Matrix3d model;
         const auto fit = [&](const std::vector<LinkPoint>& sample) {
             if (AreInLine(sample[0], sample[1], sample[2]))
@@ -190,20 +179,13 @@ private:
             return true;
         };
         const auto agrees = [&](const LinkPoint& p) {
-            const POINT here{p.x, p.y}, there{p.neighbourX, p.neighbourY};
-            return isNear(Place(model, there), here) &&
-                   (planar_ ||
-                    isNear(ProjectThroughRotation(model.Transposed(), focal_, here, centreB_, centreA_),
-                           there));
+            return planar_ ? AreNear(Place(model, {p.neighbourX, p.neighbourY}), {p.x, p.y})
+                           : AgreeThroughRotation(p, model, focal_, centreA_, centreB_);
         };
         const std::vector<char> agreeing = FindAgreeing(link_.points, 2003, 0.99, fit, agrees);
-        std::vector<LinkPoint> kept;
-        for (size_t i = 0; i < agreeing.size(); ++i)
-            if (agreeing[i])
-                kept.push_back(link_.points[i]);
-        link_.points = kept;
-        link_.pointsAgree = !kept.empty();
-        return link_.pointsAgree;
+        auto next = agreeing.begin();
+        std::erase_if(link_.points, [&](const LinkPoint&) { return !*next++; });
+        return link_.pointsAgree = !link_.points.empty();
     }
 
     // Three points where nothing could be matched.
@@ -269,22 +251,18 @@ void KeepIfRicher(const NeighbourLink& before, NeighbourLink& link) {
         p = {2 * p.x, 2 * p.y, 2 * p.neighbourX, 2 * p.neighbourY};
 }
 
-// Where a picture may show what the other one of the pair does: in the half towards it, or in more where they
-// share more.
+// Where a picture may show what the other one of the pair does: the half towards it.
 RECT SideOf(const GridPair& pair, const ImageEntry& entry, int level) {
     const int width = entry.width >> level, height = entry.height >> level;
-    const bool isFirst = &entry == pair.picture;
     const RECT half = pair.Along(RECT{0, 0, width / 2, height}, RECT{0, 0, width, height / 2});
-    const RECT shared = Scaled(isFirst ? pair.Link().overlapHere : pair.Link().overlapThere, level);
-    return Unite(isFirst ? Moved(half, width - half.right, height - half.bottom) : half,
-                 Inflated(shared, width / 8, height / 8));
+    return &entry == pair.picture ? Moved(half, width - half.right, height - half.bottom) : half;
 }
 
 std::vector<KeypointPair> MatchKeypoints(const GridPair& pair, int level) {
     const SiftContext &a = *pair.picture->keypoints.at(level), &b = *pair.neighbour->keypoints.at(level);
     const auto mayLie = [&](float dx, float dy) {
         // Dust and date stamps stay in their place.
-        return !IsSamePlace(dx, dy, a.Width(), a.Height()) && MayLie(pair, level, dx, dy);
+        return !IsSamePlace(dx, dy, a.Width(), a.Height()) && StepOf(pair, level, dx, dy) > -kRedundantShift;
     };
     return SiftMatchContexts(a, b, mayLie);
 }
@@ -307,7 +285,7 @@ bool IsConfirmed(const StitchSession& session, const GridPair& pair, int level) 
     int smaller = level + 1;
     while (smaller <= session.coarsestLevel && !isKnown(smaller))
         ++smaller;
-    if (pair.Link().syntheticPoints || smaller > session.coarsestLevel)
+    if (smaller > session.coarsestLevel)
         return false;
     const std::vector<KeypointPair> found = MatchKeypoints(pair, smaller);
     const int64_t inReach = CountInReach(session, pair, smaller, found, kFineReach >> (smaller - level));
@@ -377,32 +355,31 @@ void MatchFineLevel(StitchSession& session, int level, ProgressBand band) {
         matcher.MatchFine();
         if (level == wideLevel && !session.IsPlanar() && HasFewPoints(link))
             matcher.MatchWidely();
-        const int count = CountTruePoints(link), found = matcher.CountFound();
-        const int countBefore = before.pointsAgree ? int(before.points.size()) : 0;
+        // Keypoints that took the place of blocks are looked for again in the larger picture.
+        const int count = CountTruePoints(link),
+                  most = std::max(count, before.pointsAgree ? CountTruePoints(before) : 0);
         // The next window of a front takes many blocks, but not all. Larger pictures show narrow overlaps and
         // fine detail, but cost more.
-        const bool isDoubtful =
-            level == keypointLevel
-                ? std::max(count, countBefore) < kFewPoints || 4 * count < 3 * found
-                : level == keypointLevel - 1 && 2 * count < found + kClearMajority &&
-                      (countBefore < kHardlyEnough || (5 * count < countBefore && found >= kFewPoints));
+        const bool isDoubtful = level == keypointLevel
+                                    ? most < kFewPoints || 4 * count < 3 * matcher.CountFound()
+                                    : level == keypointLevel - 1 && most < kHardlyEnough;
         asksKeypoints[i] = isDoubtful && !session.IsPlanar() && !IsConfirmed(session, pairs[i], level);
         KeepIfRicher(before, link);
     };
     const HeldPictures held = MatchPairs(session, pairs, level, band, match);
 
     // They are looked for once in each picture, on all cores, unless the search for the order has done so.
+    const bool isLarge = level < keypointLevel;
     std::map<ImageEntry*, RECT> regions;
     for (size_t i = 0; i < pairs.size(); ++i)
         for (ImageEntry* entry : {pairs[i].picture, pairs[i].neighbour})
             if (asksKeypoints[i] && !entry->keypoints.contains(level))
-                regions[entry] = level < keypointLevel
-                                     ? Unite(regions[entry], SideOf(pairs[i], *entry, level))
-                                     : RECT{0, 0, INT_MAX, INT_MAX};
+                regions[entry] = isLarge ? Unite(regions[entry], SideOf(pairs[i], *entry, level))
+                                         : RECT{0, 0, INT_MAX, INT_MAX};
     for (const auto& [entry, region] : regions) {
         ReportProgress(band.end);
         LevelPicture picture(session, *entry, level);
-        const auto found = std::make_shared<SiftContext>(*picture, region);
+        const auto found = std::make_shared<SiftContext>(*picture, region, isLarge ? 2 : 1);
         found->Detect(0, 0, [](int) {});
         entry->keypoints[level] = found;
     }

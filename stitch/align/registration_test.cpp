@@ -335,6 +335,25 @@ TEST(Registration, PicturesThatHardlyTurnHaveTheLongestLens) {
     EXPECT_EQ(session.camera.focalLength, 5 * 201);
 }
 
+TEST(Registration, BeginsInLargerPicturesWhereTheSmallestHardlyShowAnOverlap) {
+    for (const bool isNarrow : {false, true}) {
+        Album album({{"a", 0, 0}, {"b", isNarrow ? 50.0 : 30.0, 0}}, kLayoutRow);
+        album.world.reports.clear();
+        AlignPictures(*album.stitch);
+        // Of four levels the first ends at 21 %, of three at 24.
+        EXPECT_EQ(std::ranges::count(album.world.reports, isNarrow ? 24 : 21), 1);
+    }
+}
+
+TEST(Rotation, ExplainsPointsThatItCarriesNearEachOtherBothWays) {
+    const Matrix3d turn = Matrix3d::FromAxisAngle({0, -1, 0}, 0.7);
+    const auto agree = [&](const LinkPoint& point) { return AgreeThroughRotation(point, turn, 300, {}, {}); };
+    EXPECT_TRUE(agree({253 + 3, 0, 0, 0}));
+    EXPECT_FALSE(agree({253, 0, 3, 0})); // here this is five pixels
+    EXPECT_TRUE(agree({0, 0, -253 + 3, 0}));
+    EXPECT_FALSE(agree({3, 0, -253, 0})); // and there
+}
+
 TEST(Rotation, IsFittedPastFalsePairs) {
     const Matrix3d truth = Matrix3d::FromAxisAngle(Normalize({0.1, -1, 0.2}), 0.5);
     std::vector<Vector3d> a, b;

@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <complex>
+#include <cstring>
 #include <utility>
 
 namespace {
@@ -62,6 +63,20 @@ POINT ProjectThroughRotation(const Matrix3d& rotation, double focal, const POINT
                    -focal * ray.y / ray.z + targetCentre.y + 0.5);
 }
 
+bool AreNear(const POINT& a, const POINT& b) {
+    constexpr double kTolerance = 4;
+    const double dx = double(a.x) - b.x, dy = double(a.y) - b.y;
+    return dx * dx + dy * dy < kTolerance * kTolerance;
+}
+
+bool AgreeThroughRotation(const LinkPoint& point, const Matrix3d& rotation, double focal,
+                          const PlanePoint& centre, const PlanePoint& neighbourCentre) {
+    const POINT here{point.x, point.y}, there{point.neighbourX, point.neighbourY};
+    return AreNear(ProjectThroughRotation(rotation, focal, there, centre, neighbourCentre), here) &&
+           AreNear(ProjectThroughRotation(rotation.Transposed(), focal, here, neighbourCentre, centre),
+                   there);
+}
+
 POINT PlaceInPicture(const StitchSession& session, const GridPair& pair, int level, POINT inNeighbour) {
     const Matrix3d& m = pair.Link().transform;
     const double scale = 1 << (level - session.finestLevel); // a planar transform is in its pixels
@@ -73,24 +88,28 @@ POINT PlaceInPicture(const StitchSession& session, const GridPair& pair, int lev
                                   PictureCentre(*pair.picture, level), PictureCentre(*pair.neighbour, level));
 }
 
-std::array<double, 4> MainDirection(SymmetricMatrix m) {
+std::array<double, 4> MainDirection(const SymmetricMatrix& matrix) {
+    typedef double Row __attribute__((vector_size(32)));
+    Row m[4];
+    std::memcpy(m, matrix.data(), sizeof m);
+    const auto trace = [&] { return m[0][0] + m[1][1] + m[2][2] + m[3][3]; };
     // Squared again and again, it stretches along nothing else. Then its trace is that of its square.
     double rest = 1;
     for (int round = 0; round < 60 && rest > 1e-15; ++round) {
-        const double trace = m[0][0] + m[1][1] + m[2][2] + m[3][3], scale = 1 / (trace * trace);
-        SymmetricMatrix square{};
-        for (int row = 0; row < 4; ++row)
-            for (int i = 0; i < 4; ++i)
-                for (int column = 0; column < 4; ++column)
-                    square[row][column] += scale * m[row][i] * m[i][column];
-        rest = 1 - (square[0][0] + square[1][1] + square[2][2] + square[3][3]);
-        m = square;
+        const double scale = 1 / (trace() * trace());
+        Row square[4];
+        for (int i = 0; i < 4; ++i) {
+            const Row row = scale * m[i];
+            square[i] = row[0] * m[0] + row[1] * m[1] + row[2] * m[2] + row[3] * m[3];
+        }
+        std::memcpy(m, square, sizeof m);
+        rest = 1 - trace();
     }
     int longest = 0;
     for (int i = 1; i < 4; ++i)
         if (m[i][i] > m[longest][longest])
             longest = i;
-    return m[longest];
+    return {m[longest][0], m[longest][1], m[longest][2], m[longest][3]};
 }
 
 Matrix3d FitRotationRobust(const std::vector<Vector3d>& a, const std::vector<Vector3d>& b) {

@@ -15,6 +15,14 @@ POINT ToPixel(double x, double y);
 POINT ProjectThroughRotation(const Matrix3d& rotation, double focal, const POINT& pixel,
                              const PlanePoint& targetCentre, const PlanePoint& sourceCentre);
 
+// Whether two points lie as near as true matches miss each other: within four pixels.
+bool AreNear(const POINT& a, const POINT& b);
+
+// Whether a rotation carries each of a link's two points near the other: towards the edge of a wide view,
+// where few pixels are a small angle, one way alone would let false ones pass.
+bool AgreeThroughRotation(const LinkPoint& point, const Matrix3d& rotation, double focal,
+                          const PlanePoint& centre, const PlanePoint& neighbourCentre);
+
 // The middle of a picture's pixels at a level.
 PlanePoint PictureCentre(const ImageEntry& entry, int level);
 
@@ -23,7 +31,7 @@ POINT PlaceInPicture(const StitchSession& session, const GridPair& pair, int lev
 
 // The direction in which a matrix without negative eigenvalues stretches most, of any length.
 using SymmetricMatrix = std::array<std::array<double, 4>, 4>;
-std::array<double, 4> MainDirection(SymmetricMatrix m);
+std::array<double, 4> MainDirection(const SymmetricMatrix& matrix);
 
 // The rotation that carries the b rays to the a rays (unit vectors, at least three), leaving out up to two
 // pairs that disagree with the rest.
