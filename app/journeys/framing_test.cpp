@@ -240,6 +240,7 @@ TEST_F(Framing, TextsStayOnThePictureWithoutFrameAndWhenZoomed) {
         EXPECT_EQ(BoxOfText(0).bottom, kSphere.cy);
         EXPECT_FALSE(IsEnabled("vcata4"));
         EXPECT_TRUE(Contains(FrameOver(), MiddleOfText(1)));
+        Drag(MiddleOfText(0), ScreenPointOf({1100, 600}), "Esc");
         Click("chck_border");
         EXPECT_TRUE(AreEqual(BoxOfText(0), below) && AreEqual(BoxOfText(1), framed));
 

@@ -87,13 +87,13 @@ bool CResultDoc::ReplaceItem(const TextItem& item, int32_t index) {
     return true;
 }
 
-bool CResultDoc::MoveItem(int32_t index, int32_t x, int32_t y) {
+bool CResultDoc::MoveItem(int32_t index, int32_t x, int32_t y, POINT overhang) {
     TextItem* item = GetItem(index);
     if (!item || (item->x == x && item->y == y))
         return false;
     item->x = x;
     item->y = y;
-    item->overhang = {};
+    item->overhang = overhang;
     NotifyOfItem(index, kDocItemMoved);
     return true;
 }

@@ -79,7 +79,7 @@ public:
     bool AddItem(const TextItem& item);
     bool RemoveItem(int32_t index);
     bool ReplaceItem(const TextItem& item, int32_t index);
-    bool MoveItem(int32_t index, int32_t x, int32_t y);
+    bool MoveItem(int32_t index, int32_t x, int32_t y, POINT overhang = {});
 
     // Null for a bad index. It may be changed in place, and stays until an item is added or removed.
     TextItem* GetItem(int32_t index);

@@ -214,7 +214,7 @@ bool CTextOverlay::OnButtonDown(uint32_t, POINT point) {
     isPressed_ = true;
     Zel0SetGValue(kSlotCapture, GetTag());
     press_ = ViewToImage(point);
-    pressedItem_ = {item->x, item->y};
+    pressedItem_ = *item;
     return true;
 }
 
@@ -248,7 +248,7 @@ bool CTextOverlay::HasMovedText() const {
 
 void CTextOverlay::GiveUpDrag() {
     if (std::exchange(isPressed_, false))
-        document_->MoveItem(document_->CurrentItem(), pressedItem_.x, pressedItem_.y);
+        document_->MoveItem(document_->CurrentItem(), pressedItem_.x, pressedItem_.y, pressedItem_.overhang);
 }
 
 bool CTextOverlay::OnButtonUp(uint32_t, POINT point) {

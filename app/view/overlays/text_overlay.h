@@ -58,8 +58,8 @@ private:
     bool editable_ = false;
     bool showsPlaceholder_ = true;
     bool isPressed_ = false;
-    POINT pressedItem_ = {}; // both in pixels of the picture
-    POINT press_ = {};
+    TextItem pressedItem_;
+    POINT press_ = {}; // in pixels of the picture
 };
 
 // Whether the item only says where a text could stand. It is neither saved nor printed.

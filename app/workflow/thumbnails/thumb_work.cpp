@@ -46,11 +46,11 @@ void ThumbWork::Stop() {
     constexpr std::chrono::milliseconds kPatience(100);
     Guard guard(lock_);
     isStopped_ = true;
+    looks_.clear(); // before the threads end, of which WaitForLook hears
     hasWork_.notify_all();
     hasDone_.wait_for(guard, kPatience, [this]() REQUIRES(lock_) { return threadCount_ == 0; });
     known_.clear();
     cache_.clear();
-    looks_.clear();
     queue_.clear();
 }
 

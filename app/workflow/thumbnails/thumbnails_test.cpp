@@ -3,6 +3,8 @@
 #include "app/workflow/thumbnails/photo_tip.h"
 #include "app/workflow/thumbnails/picture_series.h"
 #include "app/workflow/thumbnails/thumb_loader.h"
+#include "app/workflow/thumbnails/thumb_work.h"
+#include "platform/background_threads.h"
 #include "platform/kernel/test_mount.h"
 
 #include <gmock/gmock.h>
@@ -39,6 +41,17 @@ TEST(PictureSeries, IsAChainOfCloseShotsOfOneCamera) {
     EXPECT_THAT(SeriesOf({0, 0, 10}, 0), ElementsAre());
     EXPECT_THAT(SeriesOf({10, 20, 30, 40, 50}, 2, 4), ElementsAre(1, 2, 3, 4));
     EXPECT_THAT(SeriesOf({10, 10, 10, 10, 10}, 4, 2), ElementsAre(3, 4));
+}
+
+TEST_F(ThumbLoader, NobodyWaitsForTheLookIntoAFolderThatWasLeft) {
+    FolderListing listing;
+    for (int i = 0; i < 100'000; i++)
+        listing[folder / std::to_string(i)].stamp = 1;
+    const std::shared_ptr<ThumbWork> work = ThumbWork::Begin({}, listing);
+    for (int i = 0; i < 20; i++)
+        EXPECT_TRUE(StartBackgroundThread([work] { work->WaitForLook(std::chrono::hours(1000)); }));
+    work->Stop();
+    EXPECT_TRUE(WaitForBackgroundThreads(std::chrono::seconds(60)));
 }
 
 TEST_F(ThumbLoader, ListsByTimeAndServesRequests) {
