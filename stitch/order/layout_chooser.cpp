@@ -27,7 +27,8 @@ Arrangement Arrange(StitchSession& session, const std::vector<int>& widths,
     for (int finer = level; finer >= std::max(level - 1, session.finestLevel); --finer) {
         witness.emplace(session, finer).Look(present, {finer == level ? 0 : 100, 100});
         consider(witness->Judge({present, widths[0]}));
-        if (best.holdsTogether)
+        // A grid may hold together although two of its pictures are exchanged.
+        if (best.holdsTogether && best.elsewhere == 0)
             break;
         witness->FindPlaces(100);
         for (const int columns : widths)

@@ -235,6 +235,14 @@ TEST(Ordering, PutsPicturesWhereTheyOverlap) {
     }
 }
 
+TEST(Ordering, AGridTakenToAndFroGetsItsOrder) {
+    Album album({{"a", 0, 0}, {"b", 24, 0}, {"d", 24, 20}, {"c", 0, 20}}, kLayoutTiles);
+    ASSERT_EQ(album.Load(), 0);
+    int columns = 0, rows = 0;
+    ASSERT_EQ(MosAutoOrder(album.stitch, album.world.Paths(), &columns, &rows, 1, 4, 4), 0);
+    EXPECT_EQ(NamesInList(*album.stitch), "abcd");
+}
+
 TEST(Ordering, ACircleThatGoesTooFarStaysInItsOrder) {
     for (const std::string_view order : {"abcdefgh", "abcdefghijk"}) { // the second one nearly twice round
         std::vector<Photograph> circle;
