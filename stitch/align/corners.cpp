@@ -54,9 +54,7 @@ VECTOR_CODE int RespondRow(const int16_t* above, const int16_t* row, const int16
 } // namespace
 
 std::vector<POINT> FindCorners(const CImage& picture, const RECT& wanted, int most) {
-    const RECT area{std::max(wanted.left, 0), std::max(wanted.top, 0),
-                    std::min(wanted.right, picture.Width() - 1),
-                    std::min(wanted.bottom, picture.Height() - 1)};
+    const RECT area = Intersect(wanted, {0, 0, picture.Width() - 1, picture.Height() - 1});
     const int width = area.right - area.left + 1, height = area.bottom - area.top + 1;
     if (width <= 2 * kMargin || height <= 2 * kMargin)
         return {};

@@ -156,8 +156,6 @@ bool IsPlausibleAffine(AffineModel model) {
 
 void FilterMatchesByRansac(Matches& matches, size_t fewest) {
     constexpr float kTolerance = 10; // pixels
-    if (matches.size() <= fewest)
-        return;
     AffineModel model;
     const auto fit = [&](const Matches& sample) {
         model = FitAffineLeastSquares(sample);

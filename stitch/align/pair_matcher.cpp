@@ -279,17 +279,14 @@ int64_t CountInReach(const StitchSession& session, const GridPair& pair, int lev
 // Whether keypoints of smaller pictures, which the search for the order has found, already say that the pair
 // lies right.
 bool IsConfirmed(const StitchSession& session, const GridPair& pair, int level) {
-    const auto isKnown = [&](int smaller) {
-        return pair.picture->keypoints.contains(smaller) && pair.neighbour->keypoints.contains(smaller);
-    };
-    int smaller = level + 1;
-    while (smaller <= session.coarsestLevel && !isKnown(smaller))
-        ++smaller;
-    if (smaller > session.coarsestLevel)
-        return false;
-    const std::vector<KeypointPair> found = MatchKeypoints(pair, smaller);
-    const int64_t inReach = CountInReach(session, pair, smaller, found, kFineReach >> (smaller - level));
-    return !found.empty() && 5 * inReach >= 4 * std::ssize(found);
+    for (const auto& [smaller, keypoints] : pair.picture->keypoints)
+        if (smaller > level && pair.neighbour->keypoints.contains(smaller)) {
+            const std::vector<KeypointPair> found = MatchKeypoints(pair, smaller);
+            const int reach = kFineReach >> (smaller - level);
+            return !found.empty() &&
+                   5 * CountInReach(session, pair, smaller, found, reach) >= 4 * std::ssize(found);
+        }
+    return false;
 }
 
 // Woods and rocks offer a fair number of blocks at a wrong place too, and dim or hazy pictures hardly any at
