@@ -7,6 +7,19 @@ namespace {
 
 constexpr int kRows = DrawnSeam::kRows, kWidth = DrawnSeam::kWidth, kSeam = DrawnSeam::kSeam;
 
+// Both pictures show the same, but for something else in a few columns beside the seam.
+void LookPastStranger(int columns, double row, double column, bool isSecond, uint8_t* pixel) {
+    LookAtWorld(row - isSecond * 9, column, pixel);
+    const bool isStranger = column <= kSeam + 16 && column > kSeam + 16 - columns;
+    Paint(pixel, isStranger ? 120 + 60 * std::sin(row * (isSecond ? 1.2 : 0.9)) : pixel[1]);
+}
+
+// A wall that shows hardly more than noise.
+void LookAtWall(double contrast, double row, double column, uint8_t* pixel) {
+    LookAtWorld(row, column, pixel);
+    Paint(pixel, 150.5 + contrast * (pixel[1] - 128));
+}
+
 TEST(LineUp, LinesGoOnThroughTheSeam) {
     const struct {
         const char* name;
@@ -66,6 +79,21 @@ TEST(LineUp, LinesGoOnThroughTheSeam) {
              Paint(pixel, 180 - 120 * Line(row - isSecond * 6 - 200 - 0.3 * (column - kSeam), 2));
          },
          1, 0.3},
+        {"what lies between the pixels",
+         [](double row, double column, bool isSecond, uint8_t* pixel) {
+             LookAtWorld(row - isSecond * 8.5, column - isSecond * 4.5, pixel);
+         },
+         10, 1},
+        {"a wall's faint grain",
+         [](double row, double column, bool isSecond, uint8_t* pixel) {
+             LookAtWall(0.08, row - isSecond * 9, column, pixel);
+         },
+         1, 0.3},
+        {"fine print beside something else that stands out more",
+         [](double row, double column, bool isSecond, uint8_t* pixel) {
+             LookPastStranger(13, row, column, isSecond, pixel);
+         },
+         10, 2},
     };
     for (const auto& c : cases)
         for (const bool sideBySide : {true, false}) {
@@ -90,6 +118,12 @@ TEST(LineUp, WhatCantBeToldStaysAsItIs) {
         {"less than half a pixel",
          [](double row, double column, bool isSecond, uint8_t* pixel) {
              LookAtWorld(row - isSecond * 0.3, column - isSecond * 0.2, pixel);
+         }},
+        {"a wall's noise", [](double row, double column, bool isSecond,
+                              uint8_t* pixel) { LookAtWall(0.06, row - isSecond * 9, column, pixel); }},
+        {"hardly more than something else",
+         [](double row, double column, bool isSecond, uint8_t* pixel) {
+             LookPastStranger(14, row, column, isSecond, pixel);
          }},
         {"a pole beside the seam",
          [](double, double column, bool isSecond, uint8_t* pixel) {

@@ -318,7 +318,7 @@ std::vector<int> Settle(std::vector<Window>& windows) {
 // By how much the top of a curve through three values lies beside the middle one.
 float Peak(float before, float middle, float after) {
     const float bend = 2 * middle - before - after;
-    return bend > 0.01f ? std::clamp((after - before) / (2 * bend), -1.0f, 1.0f) : 0;
+    return bend > 0 ? std::clamp((after - before) / (2 * bend), -0.5f, 0.5f) : 0;
 }
 
 SeamShift ShiftAt(const PerPlace& likeness, int place) {
@@ -330,22 +330,6 @@ SeamShift ShiftAt(const PerPlace& likeness, int place) {
     if (std::abs(RowOf(place)) < kFarthestShift)
         shift.row += Peak(likeness[place - kSide], likeness[place], likeness[place + kSide]);
     return shift;
-}
-
-// Smoothed over some windows.
-std::vector<SeamShift> Smooth(const std::vector<Window>& windows, const std::vector<int>& places) {
-    constexpr int kSmoothed = 2;
-    const int count = static_cast<int>(windows.size());
-    std::vector<SeamShift> smooth(count);
-    for (int i = 0; i < count; i++)
-        for (int k = -kSmoothed; k <= kSmoothed; k++) {
-            const int from = std::clamp(i + k, 0, count - 1);
-            const SeamShift shift = ShiftAt(windows[from].likeness, places[from]);
-            const float weight = float(kSmoothed + 1 - std::abs(k)) / ((kSmoothed + 1) * (kSmoothed + 1));
-            smooth[i].column += weight * shift.column;
-            smooth[i].row += weight * shift.row;
-        }
-    return smooth;
 }
 
 // With so many empty cells on either side, and drawn together along the seam by a share.
@@ -360,7 +344,7 @@ Plane<uint8_t> Widen(const Plane<uint8_t>& plane, int beside, float stretch) {
 }
 
 struct Followed {
-    std::vector<SeamShift> shifts;
+    std::vector<SeamShift> shifts{};
     float seen = 0, alike = 0; // what there is to see, and what of it is alike
 };
 
@@ -388,8 +372,9 @@ Followed Follow(const GreyPair& pictures, const std::vector<int>& seam, float st
         windows[i].lines = std::max(ContrastOfLines(a, column, y), ContrastOfLines(b, column, y));
     });
     const std::vector<int> places = Settle(windows);
-    Followed followed{Smooth(windows, places)};
+    Followed followed;
     for (size_t i = 0; i < windows.size(); i++) {
+        followed.shifts.push_back(ShiftAt(windows[i].likeness, places[i]));
         followed.shifts[i].row += stretch * ((float(i) + 0.5f) * kRowsPerWindow - float(height / 2));
         followed.seen += windows[i].contrast;
         if (const float alike = windows[i].likeness[places[i]]; alike > kAlike)
