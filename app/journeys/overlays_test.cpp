@@ -63,6 +63,7 @@ TEST_F(OverlaysOnScreen, TheFrameFollowsTheDocument) {
         document.Notify();
         WaitFor("the frame", [&] { return ColorAt(InView(46, 500)) == 0x0000FF; });
         EXPECT_EQ(ColorAt(InView(1000, kPicture.cy - 90)), 0x0000FFu);
+        EXPECT_EQ(ColorAt(InView(48, 500)), 0x0000FFu); // may be mixed with what the frame hides
         EXPECT_EQ(ColorAt(InView(52, 500)), inside);
         document.SetFrameStyle(0);
         document.Notify();

@@ -66,9 +66,11 @@ ObjectRef CFrameOverlay::BuildFrameImage(SIZE size) const {
         const RECT shown =
             Moved({scaled(band.left), scaled(band.top), scaled(band.right), scaled(band.bottom)}, -origin_.x,
                   -origin_.y);
-        // A pixel more, so that rounding lets nothing of the picture below look out.
+        // A pixel more, so that rounding lets nothing of the picture below look out. Where it is shown
+        // smaller the next pixels are mixed with what lies there.
+        const int32_t more = numerator_ < denominator_ ? 2 : 1;
         const bool isAcross = i < 2;
-        bands[i] = Intersect(Inflated(shown, 1, isAcross ? 1 : 0), view);
+        bands[i] = Intersect(Inflated(shown, more, isAcross ? more : 0), view);
     }
     return CreateCropMaskImage(view, bands, document_->FrameColor());
 }
