@@ -342,7 +342,9 @@ TEST_F(Corrections, AMereLookCostsNoEdit) {
         OpenCorrections();
         std::filesystem::remove(Pictures("row/row-5.jpg"));
         Click(OnScreen(MiddleOf(SeamLines()[3].Overlap())));
-        AnswerMessage(kStringPictureMissing);
+        WaitForMessage(kStringPictureMissing);
+        EXPECT_NE(TextOf("view_text").find("row-5.jpg"), std::string::npos);
+        Press("Return");
         OpenOverlap(1);
         Press("Ctrl+Q");
         AnswerMessage(kStringSaveChanges, "butn_yes");

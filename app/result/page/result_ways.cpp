@@ -53,10 +53,8 @@ void CResultPage::OnFrame() {
 }
 
 void CResultPage::OnFineTune() {
-    if (const auto exist = panorama_.AllPicturesExist(); exist != true) {
-        ShowMessageById(exist ? kStringPictureMissing : kStringDiskIsSilent, kIconError);
+    if (!CheckPicturesExist(panorama_.GetPictureList()))
         return;
-    }
     if (ObjectRef stitched = panorama_.BeginCorrections())
         MainView().Visit<FineTunePageInterface>(MainView().FineTunePage(), std::move(stitched));
 }

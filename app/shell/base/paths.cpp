@@ -73,9 +73,16 @@ bool PathExistsDeep(std::u16string_view path, bool searchBelow) {
     return RunErrand(std::u16string(path), {}, Exists, ToHostPath(path), searchBelow).value_or(false);
 }
 
-std::optional<bool> PathsExist(const std::vector<std::u16string>& paths, const Patience& patience) {
-    const auto allExist = [](const std::vector<std::u16string>& paths) {
-        return std::ranges::all_of(paths, [](auto& path) { return Exists(ToHostPath(path), false); });
+std::optional<std::vector<std::u16string>> MissingFiles(const std::vector<std::u16string>& paths,
+                                                        const Patience& patience) {
+    const auto dropExisting = [](std::vector<std::u16string> paths) {
+        std::erase_if(paths, [](auto& path) { return Exists(ToHostPath(path), false); });
+        return paths;
     };
-    return paths.empty() ? true : RunErrand(paths.front(), patience, allExist, paths);
+    return paths.empty() ? paths : RunErrand(paths.front(), patience, dropExisting, paths);
+}
+
+std::optional<bool> PathsExist(const std::vector<std::u16string>& paths, const Patience& patience) {
+    const auto missing = MissingFiles(paths, patience);
+    return missing ? std::optional(missing->empty()) : std::nullopt;
 }

@@ -28,5 +28,8 @@ bool CreateFolderPath(std::u16string_view path);
 // With `searchBelow` a file of that name in any folder below its own counts too. Links are not followed. On a
 // disk that doesn't answer nothing exists.
 bool PathExistsDeep(std::u16string_view path, bool searchBelow = false);
-// Whether all of them are there; nothing when their disk doesn't answer.
+// Those that are not there; nothing when their disk doesn't answer.
+std::optional<std::vector<std::u16string>> MissingFiles(const std::vector<std::u16string>& paths,
+                                                        const Patience& patience = {});
+// Whether all of them are there.
 std::optional<bool> PathsExist(const std::vector<std::u16string>& paths, const Patience& patience = {});

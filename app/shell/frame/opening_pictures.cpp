@@ -36,6 +36,16 @@ void OpenPictureAsResult(Panorama& panorama) {
         MainView().ShowPage(MainView().ResultPage());
 }
 
+bool CheckPicturesExist(const std::vector<std::u16string>& paths) {
+    const auto missing = MissingFiles(paths, LongWork(kStringLoading).ForErrand());
+    if (missing && missing->empty())
+        return true;
+    ProgressClose();
+    missing ? ShowMessageAboutFiles(*missing, kStringPictureMissing, kIconError)
+            : ShowMessageById(kStringDiskIsSilent, kIconError);
+    return false;
+}
+
 void WarnIfFileIsGone(const std::u16string& path) {
     if (const auto exists = PathsExist({path}, LongWork(kStringLoading).ForErrand()); exists != true)
         ShowMessageById(exists ? kStringFileGone : kStringDiskIsSilent, kIconWarning);

@@ -1,6 +1,5 @@
 #include "app/shell/frame/panorama.h"
 
-#include "app/shell/base/paths.h"
 #include "app/shell/dialogs/long_work.h"
 #include "app/shell/dialogs/message_dialog.h"
 #include "app/shell/frame/pages.h"
@@ -30,8 +29,4 @@ bool Panorama::MayBeDropped(const std::function<bool()>& save) {
             return false;
     }
     return true;
-}
-
-std::optional<bool> Panorama::AllPicturesExist() const {
-    return PathsExist(pictures_, LongWork(kStringLoading).ForErrand());
 }

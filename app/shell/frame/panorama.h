@@ -49,8 +49,6 @@ public:
     // The paths of the source pictures, in the order of the album.
     const std::vector<std::u16string>& GetPictureList() const { return pictures_; }
     void SetPictureList(std::vector<std::u16string> paths) { pictures_ = std::move(paths); }
-    // Nothing when their disk doesn't answer.
-    std::optional<bool> AllPicturesExist() const;
 
     // The picture whose tags go into an export. Unless it was opened as the result itself, the other source
     // pictures may stand in for it.

@@ -97,7 +97,6 @@ private:
 
     PathList Paths() const;
     PathList EngineOrder() const;
-    bool CheckFilesExist() const;
     void OnOrder();
     void OnAdd();
     void AddPictures(const PathList& paths);

@@ -56,15 +56,6 @@ void CPictureTable::Rearrange(PathList places, int32_t current) {
     UpdateCountText();
 }
 
-bool CPictureTable::CheckFilesExist() const {
-    const auto exist = PathsExist(Paths(), LongWork(kStringLoading).ForErrand());
-    if (exist == true)
-        return true;
-    ProgressClose();
-    ShowMessageById(exist ? kStringPictureMissing : kStringDiskIsSilent, kIconError);
-    return false;
-}
-
 void CPictureTable::WarnIfCurrentIsGone() const {
     if (current_ != kNoCell && !places_[current_].empty())
         WarnIfFileIsGone(places_[current_]);
@@ -72,7 +63,7 @@ void CPictureTable::WarnIfCurrentIsGone() const {
 
 // The files may have changed since they were last read.
 bool CPictureTable::Reload() {
-    if (!CheckFilesExist())
+    if (!CheckPicturesExist(Paths()))
         return false;
     const Pause pause(*this);
     PathList paths = EngineOrder();
@@ -112,7 +103,7 @@ void CPictureTable::RemoveCurrent() {
 }
 
 void CPictureTable::OnOrder() {
-    if (!CheckCountForOrder() || !CheckFilesExist())
+    if (!CheckCountForOrder() || !CheckPicturesExist(Paths()))
         return;
     const Pause pause(*this);
     MainView().SetStatusText(GetSkinString(kStringOrdering));

@@ -1,10 +1,10 @@
 #include "app/workflow/seams/fine_tune_page.h"
 
-#include "app/shell/base/paths.h"
 #include "app/shell/dialogs/long_work.h"
 #include "app/shell/dialogs/message_dialog.h"
 #include "app/shell/dialogs/progress_dialog.h"
 #include "app/shell/frame/main_view.h"
+#include "app/shell/frame/opening_pictures.h"
 #include "app/shell/pictures/picture_files.h"
 #include "app/shell/pictures/picture_layers.h"
 #include "app/workflow/seams/adjust_page.h"
@@ -166,15 +166,18 @@ std::optional<bool> CFineTunePage::SaveResult() {
 
 void CFineTunePage::OpenAdjustPage(size_t overlap) {
     const PicturePair pair = pairs_[overlap];
-    const std::u16string first = panorama_.StitchSession().GetPath(pair.first),
-                         second = panorama_.StitchSession().GetPath(pair.second);
-    std::optional<CAdjustPage::Pictures> pictures = LoadPair(first, second);
-    if (!pictures || !(*pictures)[0] || !(*pictures)[1]) {
-        const auto exist = pictures ? PathsExist({first, second}) : std::nullopt;
-        ShowMessageById(!exist   ? kStringDiskIsSilent
-                        : *exist ? kStringUnreadablePicture
-                                 : kStringPictureMissing,
-                        kIconError);
+    const std::u16string paths[] = {panorama_.StitchSession().GetPath(pair.first),
+                                    panorama_.StitchSession().GetPath(pair.second)};
+    std::optional<CAdjustPage::Pictures> pictures = LoadPair(paths[0], paths[1]);
+    if (!pictures) {
+        ShowMessageById(kStringDiskIsSilent, kIconError);
+        return;
+    }
+    const auto isUnread = [](const ObjectRef& picture) { return !picture; };
+    if (const auto unread = std::ranges::find_if(*pictures, isUnread); unread != pictures->end()) {
+        const std::u16string& path = paths[unread - pictures->begin()];
+        if (CheckPicturesExist({path}))
+            ShowMessageAboutFiles({&path, 1}, kStringUnreadablePicture, kIconError);
         return;
     }
     MainView().Visit<CAdjustPage>(pair.isSideBySide ? kPageAdjust : kPageAdjustVertical, pair,
