@@ -18,6 +18,12 @@ TEST(OverlapWitness, LinesPicturesUpWhereKeypointsPutThem) {
         // They share so little that only one of them finds it in the other.
         {{{"b", 31, 0}, {.name = "a", .yaw = 0, .pitch = 0, .bareRight = 125}}, 2, "ab"},
         {{{"b", 0, 23}, {.name = "a", .yaw = 0, .pitch = 0, .bareRight = 288}}, 1, "ab"},
+        // They share nothing but the date that the camera printed.
+        {{{.name = "b", .yaw = 150, .pitch = 0, .date = 150},
+          {.name = "a", .yaw = 0, .pitch = 0, .date = 150}},
+         2,
+         "ab",
+         1},
         // A picture is missing: the parts follow each other as the files do.
         {{{"d", 120, 0}, {"b", 31, 0}, {"e", 150, 0}, {"a", 0, 0}}, 4, "abde", 1},
     };

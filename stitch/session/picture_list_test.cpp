@@ -243,6 +243,23 @@ TEST(Ordering, AGridTakenToAndFroGetsItsOrder) {
     EXPECT_EQ(NamesInList(*album.stitch), "abcd");
 }
 
+TEST(Ordering, AGridKeepsToWhatTheHostAllows) {
+    Album album({{"a", 0, 0}, {"b", 34, 0}, {"c", 68, 0}, {"d", 0, 24}, {"e", 34, 24}, {"f", 68, 24}},
+                kLayoutTiles);
+    ASSERT_EQ(album.Load(), 0);
+    const struct {
+        int columns, rows, choose, mostColumns, mostRows, foundColumns;
+    } cases[] = {{0, 0, 1, 4, 4, 3}, {0, 0, 1, 2, 4, 2}, {2, 3, 0, 4, 4, 2}, {0, 0, 1, 4, 1, 2}};
+    for (const auto& c : cases) {
+        int columns = c.columns, rows = c.rows;
+        ASSERT_EQ(MosAutoOrder(album.stitch, album.world.Paths(), &columns, &rows, c.choose, c.mostColumns,
+                               c.mostRows),
+                  0);
+        EXPECT_EQ(columns, c.foundColumns);
+        EXPECT_EQ(rows, 6 / c.foundColumns);
+    }
+}
+
 TEST(Ordering, ACircleThatGoesTooFarStaysInItsOrder) {
     for (const std::string_view order : {"abcdefgh", "abcdefghijk"}) { // the second one nearly twice round
         std::vector<Photograph> circle;
