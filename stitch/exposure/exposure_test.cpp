@@ -98,6 +98,14 @@ TEST(Exposure, ABurntOutNeighbourCostsNoDetail) {
     EXPECT_GT(table[160], table[120] + 20);
 }
 
+TEST(Exposure, WhatIsNearlyAllBurntOutHardlyCounts) {
+    const StitchedWorld stitched(
+        {{"a", 0, 0}, {"b", 30, 0}, {.name = "c", .yaw = 60, .pitch = 0, .gain = 2.4}}, kLayoutRow, 0, 3, 1);
+    ASSERT_EQ(stitched.code, 0);
+    for (const ImageEntry& entry : stitched.stitch->grid.entries)
+        EXPECT_NEAR(entry.exposure[1][100], 100, 10);
+}
+
 TEST(Exposure, WhatIsBurntOutIsDarkenedUnlessANeighbourShowsItWhiteToo) {
     std::vector<Photograph> row = {{"a", 0, 0}, {"b", 30, 0}, {"c", 60, 0}};
     row[1].gain = 2;
