@@ -4,6 +4,8 @@
 
 #include <gtest/gtest.h>
 
+#include <optional>
+
 namespace {
 
 // Some of them get darker towards their last row and bend, so that light and lines differ along the seams.
@@ -19,6 +21,13 @@ std::vector<Photograph> Ring() {
     for (int i = 0; i < 10; ++i)
         ring.push_back({std::to_string(i), i * 36.0, 0});
     return ring;
+}
+
+std::vector<Photograph> NineTiles() {
+    std::vector<Photograph> photographs; // of which even the outer ones of a row overlap
+    for (int i = 0; i < 9; i++)
+        photographs.push_back({std::to_string(i), i % 3 * 25.0, i / 3 * 18.0 - 18});
+    return photographs;
 }
 
 // Whether two results agree outside a rectangle, and how many pixels differ inside.
@@ -187,27 +196,31 @@ TEST(Refinement, AFullDiskCostsOnlyTheMovingOfSeams) {
 
 TEST(Refinement, SeamsOfAGridMoveWithoutRoomForItsRows) {
     size_t largest = 0; // of the pictures
-    const auto moveSeams = [&](bool hasRoom) {
-        StitchedWorld stitched(kTiles, kLayoutTiles, 0, 2, 2);
+    const auto moveSeams = [&](bool hasRoom, bool fillsUp) {
+        StitchedWorld stitched(NineTiles(), kLayoutTiles, 0, 3, 3);
         EXPECT_EQ(stitched.code, 0);
         for (const ImageEntry& entry : stitched.stitch->grid.entries) {
             const RECT& place = entry.composed.placed;
             largest = std::max(largest, size_t(HeightOf(place)) * RowStride(WidthOf(place)));
         }
         EXPECT_EQ(stitched.stitch->files.Holds(stitched.stitch->grid.entries[0].composed.row.found), hasRoom);
-        for (int row = 0; row < 2; row++) {
-            const SeamEdit edit = Beside(stitched.seams[row], stitched.overlaps[row], true);
+        std::optional<FullDisk> disk;
+        if (fillsUp)
+            disk.emplace();
+        for (int row = 0; row < 3; row++) {
+            const SeamEdit edit = Beside(stitched.seams[2 * row], stitched.overlaps[2 * row], true);
             int32_t changed = 0;
             void* result = nullptr;
-            EXPECT_EQ(
-                MosAdjustPath(stitched.stitch, 0, row, 1, &edit, 0, &changed, &stitched.seams[row], &result),
-                0);
+            EXPECT_EQ(MosAdjustPath(stitched.stitch, 0, row, 1, &edit, 0, &changed, &stitched.seams[2 * row],
+                                    &result),
+                      0);
         }
         return stitched.Pixels();
     };
-    const std::vector<uint8_t> pixels = moveSeams(true);
+    const std::vector<uint8_t> pixels = moveSeams(true, false);
+    EXPECT_EQ(moveSeams(true, true), pixels);
     const FullDisk disk(largest + 1000);
-    EXPECT_EQ(moveSeams(false), pixels);
+    EXPECT_EQ(moveSeams(false, false), pixels);
 }
 
 TEST(Refinement, TheSeamsOfAGridKeepEachOther) {
@@ -254,12 +267,6 @@ TEST(Refinement, TheSeamsOfAGridKeepEachOther) {
 
 class LargeGrid : public testing::Test {
 protected:
-    static std::vector<Photograph> Photographs() {
-        std::vector<Photograph> photographs; // of which even the outer ones of a row overlap
-        for (int i = 0; i < 9; i++)
-            photographs.push_back({std::to_string(i), i % 3 * 25.0, i / 3 * 18.0 - 18});
-        return photographs;
-    }
     // Those in rows come first.
     void Move(int i, const SeamEdit& edit) {
         const bool toRight = i < 6;
@@ -273,7 +280,7 @@ protected:
     void MoveAside(int i) { Move(i, Beside(stitched.seams[i], stitched.overlaps[i < 6 ? i : i + 2], i < 6)); }
     void MoveHome(int i) { Move(i, {-1, -1, -1, -1, -1, -1}); }
 
-    StitchedWorld stitched{Photographs(), kLayoutTiles, 0, 3, 3};
+    StitchedWorld stitched{NineTiles(), kLayoutTiles, 0, 3, 3};
 };
 
 TEST_F(LargeGrid, SeamsThatWereMovedHardlyMakeTheNextOneDearer) {

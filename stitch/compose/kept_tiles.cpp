@@ -13,9 +13,9 @@ struct GridSeam {
     bool toRight;
 };
 
-// One part for each piece of the canvas that is so many columns wide, or as many rows high. Seams wander: all
-// at once would be mostly what doesn't change.
-std::vector<RECT> Gather(const std::vector<RECT>& parts, const RECT& canvas, bool byColumns) {
+// One part for each piece of the canvas that is so many columns wide, or as many rows high, by where that
+// begins. Seams wander: all at once would be mostly what doesn't change.
+std::map<int, RECT> Gather(const std::vector<RECT>& parts, const RECT& canvas, bool byColumns) {
     constexpr int kSize = 1024;
     std::map<int, RECT> pieces;
     for (const RECT& part : parts) {
@@ -28,10 +28,7 @@ std::vector<RECT> Gather(const std::vector<RECT>& parts, const RECT& canvas, boo
             pieces[at] = Unite(pieces[at], Intersect(part, piece));
         }
     }
-    std::vector<RECT> gathered;
-    for (const auto& [at, piece] : pieces)
-        gathered.push_back(piece);
-    return gathered;
+    return pieces;
 }
 
 RECT UniteAll(const std::vector<RECT>& parts) {
@@ -59,7 +56,10 @@ RECT FindDifference(const Layer& a, const Layer& b, const RECT& part) {
 class TileJoiner {
 public:
     explicit TileJoiner(StitchSession& session)
-        : session_(session), grid_(session.grid), picture_(StageOfRowsTo(grid_.rows - 1)), again_(picture_) {}
+        : session_(session), grid_(session.grid), picture_(StageOfRowsTo(grid_.rows - 1)) {
+        for (int stage = 0; stage < picture_; stage++)
+            moved_.push_back(RowsAt(stage).moved);
+    }
 
     // For a seam that was led elsewhere.
     void Rejoin(const GridSeam& seam, const SeamTrace& before, CImage& picture) {
@@ -76,11 +76,12 @@ public:
         std::erase_if(within, [](const RECT& part) { return IsEmpty(part); });
         if (const RECT all = UniteAll(within); !IsEmpty(all)) {
             Layer joined(all, session_.background);
-            const std::vector<RECT> pieces = Gather(within, session_.canvas, true);
-            for (size_t i = 0; i < pieces.size(); i++) {
-                progress_ = static_cast<int>(100 * i / pieces.size());
-                for (const auto& [moved, places] : Divide(pieces[i])) {
-                    moved_ = moved;
+            const std::map<int, RECT> pieces = Gather(within, session_.canvas, true);
+            int done = 0;
+            for (const auto& [at, piece] : pieces) {
+                progress_ = 100 * done++ / static_cast<int>(pieces.size());
+                for (const auto& [led, places] : Divide(piece)) {
+                    led_ = led;
                     const Layer part = JoinRows(grid_.rows - 1, UniteAll(places));
                     for (const RECT& place : places)
                         Paste(part, place, joined);
@@ -90,8 +91,7 @@ public:
             Paste(joined, all, picture, session_.canvas);
         }
         for (int stage = 0; stage < picture_; stage++)
-            if (again_[stage].image >= 0 || IsAsFound(stage))
-                std::swap(RowsAt(stage).moved, again_[stage]);
+            RowsAt(stage).moved = std::move(moved_[stage]);
     }
 
 private:
@@ -209,26 +209,48 @@ private:
         return std::ranges::all_of(changes_,
                                    [&](const Change& change) { return change.stages[stage].empty(); });
     }
+    // The disk may have been full.
+    bool IsKept(int stage) const {
+        return session_.files.Holds(RowsAt(stage).found) &&
+               std::ranges::all_of(moved_[stage], [&](const auto& moved) {
+                   return session_.files.Holds(*moved.second.picture);
+               });
+    }
+    // A part of a stage as it was found, or with all seams as they run now.
+    Layer LoadKept(int stage, const RECT& part, bool isFound) const {
+        const JoinedRows& rows = RowsAt(stage);
+        if (isFound)
+            return LoadTile(session_, rows.found, rows.place, part);
+        Layer now(part, session_.background);
+        Paste(LoadTile(session_, rows.found, rows.place, part), part, now);
+        for (const auto& [at, moved] : moved_[stage])
+            if (const RECT shared = Intersect(moved.place, part); !IsEmpty(shared))
+                Paste(LoadTile(session_, *moved.picture, moved.place, shared), shared, now);
+        return now;
+    }
     // Keeps a stage with all seams as they run now. Gives what really changed of some parts.
     std::vector<RECT> KeepAgain(int stage, const std::vector<RECT>& parts) {
-        const JoinedRows& rows = RowsAt(stage);
-        const ParkedPicture& before = rows.moved.image < 0 ? rows.found : rows.moved;
-        if (IsAsFound(stage) || !session_.files.Holds(before))
+        if (IsAsFound(stage))
+            moved_[stage].clear();
+        if (IsAsFound(stage) || !IsKept(stage))
             return parts;
+        const RECT& held = RowsAt(stage).place;
         std::vector<RECT> inside, changed;
         for (const RECT& part : parts) {
-            inside.push_back(Intersect(part, rows.place));
-            std::ranges::copy(Around(part, rows.place), std::back_inserter(changed));
+            inside.push_back(Intersect(part, held));
+            std::ranges::copy(Around(part, held), std::back_inserter(changed));
         }
-        moved_ = AllMoved();
-        Layer whole = LoadTile(session_, before, rows.place, rows.place);
-        for (const RECT& piece : Gather(inside, session_.canvas, stage >= grid_.rows)) {
+        led_ = AllMoved();
+        for (const auto& [at, piece] : Gather(inside, session_.canvas, stage >= grid_.rows)) {
+            KeptPart& kept = moved_[stage][at];
+            Layer whole = LoadKept(stage, Unite(kept.place, piece), false);
             const Layer now = Join(LastSeamOf(stage), piece);
             for (const RECT& part : inside)
                 changed.push_back(FindDifference(whole, now, Intersect(part, piece)));
             Paste(now, piece, whole);
+            kept = {whole.Place(),
+                    std::make_shared<ParkedPicture>(session_.files.Park(std::move(whole.image), whole.mask))};
         }
-        again_[stage] = session_.files.Park(std::move(whole.image), whole.mask);
         std::erase_if(changed, [](const RECT& part) { return IsEmpty(part); });
         return changed;
     }
@@ -239,34 +261,16 @@ private:
     // What was kept of a part of a stage. It is joined again only where one seam is wanted as the composition
     // found it, and another one as it was led since.
     Layer LoadStage(int stage, const RECT& part) {
-        const JoinedRows& rows = RowsAt(stage);
-        const RECT held = Intersect(part, rows.place);
+        const RECT held = Intersect(part, RowsAt(stage).place);
         if (IsEmpty(held))
             return {};
-        std::vector<RECT> found, now, both;
+        bool isFound = true, isNow = true;
         for (const Change& change : changes_)
             for (const RECT& each : change.stages[stage])
-                if (const RECT inside = Intersect(each, held); !IsEmpty(inside))
-                    (std::ranges::count(moved_, change.kept) ? now : found).push_back(inside);
-        const ParkedPicture& moved = again_[stage].image < 0 ? rows.moved : again_[stage];
-        const bool needsFound = now.empty() || !found.empty();
-        // The disk may have been full.
-        if ((needsFound && !session_.files.Holds(rows.found)) ||
-            (!now.empty() && !session_.files.Holds(moved)))
-            return Join(LastSeamOf(stage), held);
-        Layer joined = LoadTile(session_, now.empty() ? rows.found : moved, rows.place, held);
-        if (now.empty() || found.empty())
-            return joined;
-        const Layer before = LoadTile(session_, rows.found, rows.place, held);
-        for (const RECT& each : found) {
-            Paste(before, each, joined);
-            for (const RECT& other : now)
-                if (const RECT mixed = Intersect(each, other); !IsEmpty(mixed))
-                    both.push_back(mixed);
-        }
-        for (const RECT& piece : Gather(both, session_.canvas, stage >= grid_.rows))
-            Paste(Join(LastSeamOf(stage), piece), piece, joined);
-        return joined;
+                if (!IsEmpty(Intersect(each, held)))
+                    (std::ranges::count(led_, change.kept) ? isFound : isNow) = false;
+        return (isFound || isNow) && IsKept(stage) ? LoadKept(stage, held, isFound)
+                                                   : Join(LastSeamOf(stage), held);
     }
     // A part of a row up to a picture, and of the canvas up to a row.
     Layer JoinRow(GridCell last, const RECT& part) {
@@ -308,7 +312,7 @@ private:
         if (IsEmpty(part))
             return {};
         const KeptSeam& kept = KeptAt(seam);
-        const SeamTrace& trace = std::ranges::count(moved_, &kept) ? kept.now : kept.found;
+        const SeamTrace& trace = std::ranges::count(led_, &kept) ? kept.now : kept.found;
         const RECT needed = SpreadByBlend(session_, part, trace);
         Layer a = JoinFirst(seam, PartThatShows(session_, needed, trace, true));
         Layer b = LoadSecond(seam, PartThatShows(session_, needed, trace, false));
@@ -322,10 +326,10 @@ private:
     StitchSession& session_;
     ImageGrid& grid_;
     std::vector<Change> changes_;
-    Seams moved_;
+    Seams led_; // as they run now, while the others are as the composition found them
     int progress_ = 0;
-    const int picture_;                // the last stage
-    std::vector<ParkedPicture> again_; // stages that were joined again
+    const int picture_;                          // the last stage
+    std::vector<std::map<int, KeptPart>> moved_; // of the others
 };
 
 } // namespace

@@ -64,10 +64,17 @@ struct KeptSeam {
     }
 };
 
-// Rows of a tile grid, joined along their seams as the composition found them, and as they were led since.
+// A part of the canvas.
+struct KeptPart {
+    RECT place{};
+    std::shared_ptr<const ParkedPicture> picture;
+};
+
+// Rows of a tile grid, joined along their seams as the composition found them.
 struct JoinedRows {
     RECT place{};
-    ParkedPicture found, moved;
+    ParkedPicture found;
+    std::map<int, KeptPart> moved; // what looks otherwise since seams were led elsewhere
 };
 
 // What the last composition left behind for a picture. Moving it out and back again undoes a composition.
