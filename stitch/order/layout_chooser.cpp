@@ -18,7 +18,8 @@ Arrangement Arrange(StitchSession& session, const std::vector<int>& widths,
     ReportProgress(0);
     Arrangement best;
     const auto consider = [&](Arrangement one) {
-        if (one.Doubt() < best.Doubt() || best.pictures.empty())
+        if (best.pictures.empty() ||
+            std::pair(one.Doubt(), one.backward) < std::pair(best.Doubt(), best.backward))
             best = std::move(one);
     };
     const std::vector<int> present = AllPictures(session);
@@ -27,8 +28,9 @@ Arrangement Arrange(StitchSession& session, const std::vector<int>& widths,
     for (int finer = level; finer >= std::max(level - 1, session.finestLevel); --finer) {
         witness.emplace(session, finer).Look(present, {finer == level ? 0 : 100, 100});
         consider(witness->Judge({present, widths[0]}));
-        // A grid may hold together although two of its pictures are exchanged.
-        if (best.holdsTogether && best.elsewhere == 0)
+        // A grid may hold together although two of its pictures are exchanged, and a row taken in small steps
+        // from right to left.
+        if (best.holdsTogether && best.elsewhere == 0 && best.backward == 0)
             break;
         witness->FindPlaces(100);
         for (const int columns : widths)

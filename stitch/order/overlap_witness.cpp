@@ -163,14 +163,16 @@ Arrangement OverlapWitness::Judge(Arrangement arrangement) {
     const int count = int(pictures.size()), columns = arrangement.columns;
     std::vector<int> group(count); // of the places that hang together
     std::iota(group.begin(), group.end(), 0);
-    arrangement.links = arrangement.confirmed = arrangement.elsewhere = 0;
+    arrangement.links = arrangement.confirmed = arrangement.elsewhere = arrangement.backward = 0;
     const auto judge = [&](int place, int next, bool toRight) {
         ++arrangement.links;
+        const Step step = StepBetween(pictures[place], pictures[next]);
         if (!AreNeighbours(pictures[place], pictures[next], toRight)) {
-            arrangement.elsewhere += StepBetween(pictures[place], pictures[next]).witnesses > 0;
+            arrangement.elsewhere += step.witnesses > 0;
             return;
         }
         ++arrangement.confirmed;
+        arrangement.backward += (toRight ? step.shift.x : step.shift.y) < 0;
         std::ranges::replace(group, int{group[next]}, int{group[place]});
     };
     for (int place = 0; place < count; ++place) {

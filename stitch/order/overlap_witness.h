@@ -22,6 +22,7 @@ struct Arrangement {
     int links = 1;              // between neighbours
     int confirmed = 0;          // of these, by keypoints
     int elsewhere = 0;          // where keypoints say so
+    int backward = 0;           // of the confirmed ones, between pictures that show nearly the same
     bool holdsTogether = false; // by the confirmed ones
 
     double Doubt() const { return links > 0 ? 1 - double(confirmed) / links : 0; }

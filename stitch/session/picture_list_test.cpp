@@ -260,6 +260,14 @@ TEST(Ordering, AGridKeepsToWhatTheHostAllows) {
     }
 }
 
+TEST(Ordering, ARowTakenInSmallStepsFromRightToLeftIsTurnedRound) {
+    Album album({{"d", 18, 0}, {"c", 12, 0}, {"b", 6, 0}, {"a", 0, 0}}, kLayoutRow);
+    ASSERT_EQ(album.Load(), 0);
+    int columns = 0, rows = 0;
+    ASSERT_EQ(MosAutoOrder(album.stitch, album.world.Paths(), &columns, &rows, 1, 4, 4), 0);
+    EXPECT_EQ(NamesInList(*album.stitch), "abcd");
+}
+
 TEST(Ordering, ACircleThatGoesTooFarStaysInItsOrder) {
     for (const std::string_view order : {"abcdefgh", "abcdefghijk"}) { // the second one nearly twice round
         std::vector<Photograph> circle;
