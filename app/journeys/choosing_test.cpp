@@ -227,33 +227,60 @@ TEST_F(Choosing, APhotographThatIsOpenedAloneBringsItsSeries) {
     });
 }
 
+void HoldBack(const char* name) {
+    heldBack = name;
+    heldBack.notify_all();
+}
+
+// The picture is row-5.jpg, and the folder is shown.
+void WriteAgainAndHoldBack(const std::string& picture, const std::string& copy) {
+    const auto isWaiting = [] { return !FindAllShown("Waiting").empty(); };
+    WaitFor("all thumbnails", std::not_fn(isWaiting));
+    fs::copy_file(picture, copy);
+    HoldBack("row-5.jpg");
+    fs::rename(copy, picture);
+    WaitFor("the folder to be read again", isWaiting);
+}
+
 TEST_F(Choosing, ASeriesIsWholeAlsoOnASlowDisk) {
     const std::string last = AddPictures(kRow).back();
-    const auto holdBack = [](const char* name) {
-        heldBack = name;
-        heldBack.notify_all();
-    };
     Start({}, [&] {
         DismissSplash();
-        holdBack("row-5.jpg");
+        HoldBack("row-5.jpg");
         ChooseFolder(Pictures("row"));
         ClickThumbnail("row-3.jpg");
         WaitFor("the choice", [] { return StatusText().starts_with("Pictures chosen"); });
         EXPECT_NE(StatusText(), "Pictures chosen: 5");
-        holdBack(nullptr);
+        HoldBack(nullptr);
         WaitForChosen(5);
 
-        fs::copy_file(last, Home("new.jpg"));
-        holdBack("row-5.jpg");
-        fs::rename(Home("new.jpg"), last);
-        WaitFor("the folder to be read again", [] { return !FindAllShown("Waiting").empty(); });
+        WriteAgainAndHoldBack(last, Home("new.jpg"));
         ClickThumbnail("row-3.jpg");
         WaitForChosen(4);
         Press("Return");
         WaitFor("the wait for the disk", ProgressIsOpen);
-        holdBack(nullptr);
+        HoldBack(nullptr);
         WaitForPanorama();
         EXPECT_EQ(ThePanorama().GetPictureList().size(), 5u);
+    });
+}
+
+TEST_F(Choosing, ASeriesStaysWhenThePictureThatWasClickedIsDamaged) {
+    const std::vector<std::string> row = AddPictures(kRow);
+    Start({}, [&] {
+        DismissSplash();
+        ChooseSeries(row[0]);
+        WaitForChosen(5);
+        WriteAgainAndHoldBack(row[4], Home("new.jpg"));
+        ClickThumbnail("row-3.jpg");
+        WaitForChosen(4);
+        ASSERT_TRUE(RunCommand("convert " + row[2] + " png:" + Home("new.jpg")));
+        fs::resize_file(Home("new.jpg"), 20'000); // it still tells its time
+        fs::rename(Home("new.jpg"), row[2]);
+        WaitForChosen(3);
+        HoldBack(nullptr);
+        WaitFor("the last picture", [] { return FindAllShown("Waiting").empty(); });
+        WaitForChosen(3);
     });
 }
 

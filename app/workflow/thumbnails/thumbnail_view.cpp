@@ -175,8 +175,9 @@ void CThumbnailView::ShowListing(const std::u16string& path, FolderListing listi
         Send(album_, kAlbumSetCurrent, 0, &state.index);
     for (const std::u16string& picture : chosen)
         Select(loader_.IndexOfPath(picture), true);
-    if (!openSeries.empty())
-        SelectGroup(loader_.IndexOfPath(openSeries));
+    const int32_t anchor = loader_.IndexOfPath(openSeries);
+    if (const CThumbItem* item = ItemAt(anchor); item && item->IsSelected()) // else it proved unreadable
+        SelectGroup(anchor);
     TellSelection();
     StartRefreshing();
     RefreshVisible();
