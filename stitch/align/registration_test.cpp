@@ -279,6 +279,16 @@ TEST(Registration, FindsInLargerPicturesWhatSmallOnesDoNotShow) {
     EXPECT_LT(LinkError(*album.stitch, album.stitch->grid.Pairs()[0], row[0], row[1]), 3);
 }
 
+TEST(Registration, KeepsItsBlocksWhereKeypointsOnlyConfirmThem) {
+    // Little is left to see between two walls.
+    const std::vector<Photograph> bare = {
+        {.name = "a", .yaw = 0, .pitch = 0, .width = 640, .height = 480, .zoom = 2.2, .bareRight = 113},
+        {.name = "b", .yaw = 15, .pitch = -4, .width = 640, .height = 480, .zoom = 2.2, .bareLeft = 158}};
+    Album album(bare, kLayoutRow);
+    AlignPictures(*album.stitch);
+    EXPECT_LT(LinkError(*album.stitch, album.stitch->grid.Pairs()[0], bare[0], bare[1]), 2);
+}
+
 TEST(Registration, KeepsCoarserPointsWhereFinerLevelsAreBare) {
     const std::vector<Photograph> soft = {{"a", 0, 0, 1280, 960, false, 4},
                                           {"b", 33, 1, 1280, 960, false, 4}};
