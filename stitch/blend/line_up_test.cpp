@@ -79,6 +79,12 @@ TEST(LineUp, LinesGoOnThroughTheSeam) {
              Paint(pixel, 180 - 120 * Line(row - isSecond * 6 - 200 - 0.3 * (column - kSeam), 2));
          },
          1, 0.3},
+        {"leaves that are far, and near from the middle on: no line is bent there",
+         [](double row, double column, bool isSecond, uint8_t* pixel) {
+             LookAtWorld(row, column - isSecond * (row < kRows / 2 ? 0 : 16), pixel);
+             Paint(pixel, pixel[1]);
+         },
+         10, 4},
         {"what lies between the pixels",
          [](double row, double column, bool isSecond, uint8_t* pixel) {
              LookAtWorld(row - isSecond * 8.5, column - isSecond * 4.5, pixel);
