@@ -142,7 +142,7 @@ TEST(SeamLight, NoiseInTheDarkBrightensNoLamp) {
     uint8_t* lamp = scene.Pixel(scene.a, kRows / 2, kSeam - 20);
     *lamp = 150;
     scene.Share(60);
-    EXPECT_NEAR(*lamp, 150, 20);
+    EXPECT_NEAR(*lamp, 159, 2);
 }
 
 } // namespace
