@@ -25,7 +25,7 @@ Circle::Circle(OverlapWitness& witness, std::vector<int> row) : witness_(witness
     for (int i = 1; i < count; ++i)
         places_[i] = places_[i - 1] + witness.ShiftTo(row_[i - 1], row_[i]).value_or(kUsualStep);
     for (int end = 1; end < count && length_ == 0; ++end)
-        if (const std::optional<double> shift = witness.ShiftTo(row_[end], row_[0]))
+        if (const std::optional<double> shift = witness.ShiftTo(row_[end], row_[0]); shift && *shift > 0)
             if (const double length = places_[end] + *shift;
                 length >= kShortestCircle && IsConfirmed(length, end))
                 length_ = length;

@@ -19,6 +19,10 @@ TEST(Circle, LeavesOutPicturesThatOthersMakeSuperfluous) {
          {0, 6, 50, 80, 110, 140},
          {0, 1, 2, 3, 4, 5},
          0},
+        {"two that show the first again, but nothing leads there",
+         {0, 35, 70, 105, 140, 4, 8},
+         {0, 1, 2, 3, 4, 5, 6},
+         2},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);

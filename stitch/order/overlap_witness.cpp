@@ -101,10 +101,9 @@ OverlapWitness::Step OverlapWitness::StepBetween(int first, int second) {
     if (isNew) {
         const SiftContext &a = *pictures_[known->first.first], &b = *pictures_[known->first.second];
         const Lookalikes found = FindLookalikes(a, b);
-        step = FindStep(a, b, found.ofB);
         // Two pictures that share little may only be known by what one of them finds in the other.
-        if (step.witnesses == 0)
-            step = FindStep(b, a, found.ofA).Back();
+        const Step there = FindStep(a, b, found.ofB), back = FindStep(b, a, found.ofA).Back();
+        step = there.witnesses >= back.witnesses ? there : back;
     }
     return first < second ? step : step.Back();
 }

@@ -59,3 +59,19 @@ TEST(OverlapWitness, LooksAtEachPictureOnce) {
     EXPECT_EQ(entries[1].keypoints.at(level), found);
     MosReleaseStitch(stitch);
 }
+
+TEST(OverlapWitness, SaysTheSameInWhateverOrderPicturesCome) {
+    const std::vector<Photograph> photographs = {{"a", 0, 0}, {"b", 31, 0}};
+    double shifts[2];
+    for (const int first : {0, 1}) {
+        PhotographedWorld world({photographs[first], photographs[1 - first]});
+        const StitchCallbacks callbacks = world.Callbacks();
+        StitchSession* stitch = MosCreateStitch(kLayoutRow, 0, kModelOptionRotation, &callbacks);
+        ASSERT_EQ(MosLoadImages(stitch, world.Count(), world.Paths(), world.Sizes()), 0);
+        OverlapWitness witness(*stitch, ChooseKeypointLevel(*stitch));
+        witness.Look(AllPictures(*stitch), {0, 100});
+        shifts[first] = witness.ShiftTo(first, 1 - first).value();
+        MosReleaseStitch(stitch);
+    }
+    EXPECT_NEAR(shifts[0], shifts[1], 1e-9);
+}
