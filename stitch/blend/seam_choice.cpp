@@ -112,7 +112,7 @@ double CostOf(const SeamLine& seam, const SeamMap& map) {
 } // namespace
 
 SeamLine ChooseSeam(const SeamPlace& place, int cell, const Layer& a, const Layer& b, SeamMap& map) {
-    constexpr double kClearly = 1.3;
+    constexpr double kClearly = 1.5;
     AddBurntOut(place, a, b, map);
     SeamMap things = MeasureThings(place, cell, a, b, map);
     const std::array<const SeamMap*, 2> maps{&map, &things};
