@@ -1,5 +1,6 @@
 #include "stitch/blend/seam_choice.h"
 
+#include "platform/system/memory.h"
 #include "stitch/blend/seam_view.h"
 #include "stitch/exposure/light.h"
 #include "stitch/session/rows.h"
@@ -7,96 +8,162 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <cstdlib>
 #include <utility>
 
 namespace {
 
-// What the pictures show is compared in blocks of so many cells.
-constexpr int kBlock = 8;
+// Light is compared in bands of so many cells along the seam, things in blocks.
+constexpr int kBand = 32, kBlock = 8;
+
+const std::array<float, 256> kLight = [] {
+    std::array<float, 256> light;
+    for (int i = 0; i < 256; i++)
+        light[i] = static_cast<float>(LogarithmOfLight(i));
+    return light;
+}();
+
+struct LightSteps {
+    std::array<float, kChannels> sums{};
+    std::array<int, kChannels> pixels{};
+
+    void Add(const uint8_t* pixelA, const uint8_t* pixelB) {
+        constexpr float kMost = 1; // more is something else that one of them shows
+        for (int c = 0; c < kChannels; c++)
+            if (const float step = kLight[pixelA[c]] - kLight[pixelB[c]]; std::abs(step) < kMost) {
+                sums[c] += step;
+                pixels[c]++;
+            }
+    }
+};
+
+// The second picture's levels in the first one's light. Even surfaces differ by parts of a level.
+constexpr int kParts = 16;
+using Levels = std::array<std::array<int, 256>, kChannels>;
+
+Levels InOneLight(const std::vector<LightSteps>& bands, int band) {
+    constexpr double kGoesOver = 0.8; // what is left of a step is still seen a little
+    Levels levels;
+    for (int c = 0; c < kChannels; c++) {
+        double sum = 0;
+        int pixels = 0;
+        for (int i = std::max(band - 1, 0); i < std::min<int>(band + 2, bands.size()); i++) {
+            sum += bands[i].sums[c];
+            pixels += bands[i].pixels[c];
+        }
+        for (int i = 0; i < 256; i++)
+            levels[c][i] = static_cast<int>(
+                std::lrint(kParts * 255 * Lit(i / 255.0, kGoesOver * sum / std::max(pixels, 1))));
+    }
+    return levels;
+}
+
+// By how much the pictures differ in it altogether.
+struct Block {
+    std::array<int, kChannels> differences{};
+    int pixels = 0;
+
+    // Gives how much a pixel differs.
+    int Add(const uint8_t* pixelA, const uint8_t* pixelB, const Levels& levels) {
+        int sum = 0;
+        for (int c = 0; c < kChannels; c++) {
+            const int difference = kParts * pixelA[c] - levels[c][pixelB[c]];
+            differences[c] += difference;
+            sum += std::abs(difference);
+        }
+        pixels++;
+        return sum;
+    }
+    int Mean() const {
+        int sum = 0;
+        for (const int difference : differences)
+            sum += std::abs(difference);
+        return sum / std::max(pixels, 1);
+    }
+};
+
+// Of the blocks around one.
+int MeanAround(const Plane<Block>& blocks, int x, int y) {
+    int sum = 0, count = 0;
+    for (int v = std::max(y - 1, 0); v < std::min(y + 2, blocks.height); v++)
+        for (int u = std::max(x - 1, 0); u < std::min(x + 2, blocks.width); u++)
+            if (const Block& block = blocks.Row(v)[u]; block.pixels) {
+                sum += block.Mean();
+                count++;
+            }
+    return sum / std::max(count, 1);
+}
 
 bool Reaches(const uint8_t* pixel, int level) {
     return pixel[0] + pixel[1] + pixel[2] >= 3 * level;
 }
 
-// Clouds shall show where the other picture's sky is burnt out: the reverse costs something.
-void AddBurntOut(const SeamPlace& place, const Layer& a, const Layer& b, SeamMap& map) {
+// What it costs to cut things that the other picture doesn't show there, whatever the light. Both maps then
+// also lead the seam so that clouds show where the other picture's sky is burnt out: the reverse costs
+// something.
+SeamMap MeasureThings(const SeamPlace& place, int cell, const Layer& a, const Layer& b, SeamMap& map) {
+    constexpr int kStep = 4;     // a few pixels tell the light
+    constexpr int kBright = 200; // the other picture may well show this burnt out
     const SeamView viewA(place, a), viewB(place, b);
-    const float each = 100.0f / static_cast<float>(map.width); // no more than that for a whole row
-    ForRows(0, map.height, [&](int row) {
-        const auto forCells = [&](auto work) {
-            for (int column = 0; column < map.width; column++)
-                if (uint16_t& cost = map.Row(row)[column]; cost != SeamMap::kUncovered)
-                    work(cost, Reaches(viewA.Pixel(row, column), kBurntOut),
-                         Reaches(viewB.Pixel(row, column), kBurntOut));
-        };
-        int shown = 0; // to the left of a seam the first picture shows, to its right the second one
-        forCells([&](uint16_t&, bool inA, bool inB) { shown += inB && !inA; });
-        forCells([&](uint16_t& cost, bool inA, bool inB) {
-            cost = static_cast<uint16_t>(cost + static_cast<int>(static_cast<float>(shown) * each));
-            shown += inA - inB;
-        });
+    const int band = kBand * cell, size = kBlock * cell;
+    std::vector<LightSteps> bands(DivideUp(map.height, band));
+    ForPieces(0, map.height, band, nullptr, [&](int from, int to) {
+        for (int row = from; row < to; row += kStep)
+            for (int column = 0; column < map.width; column += kStep)
+                if (map.Row(row)[column] != SeamMap::kUncovered)
+                    bands[from / band].Add(viewA.Pixel(row, column), viewB.Pixel(row, column));
     });
-}
 
-// What one picture shows burnt out, the other one may well show bright.
-bool MayBeTheSame(const uint8_t* a, const uint8_t* b) {
-    constexpr int kBright = 200;
-    return (Reaches(a, kBurntOut) || Reaches(b, kBurntOut)) && Reaches(a, kBright) && Reaches(b, kBright);
-}
-
-// One pixel of each cell tells enough.
-Plane<LightSums> SumUpBlocks(const SeamPlace& place, int cell, const Layer& a, const Layer& b,
-                             const SeamMap& map) {
-    const SeamView viewA(place, a), viewB(place, b);
-    const int size = kBlock * cell;
-    Plane<LightSums> blocks(static_cast<int>(DivideUp(map.width, size)),
-                            static_cast<int>(DivideUp(map.height, size)));
-    ForPieces(0, map.height, size, nullptr, [&](int from, int to) {
-        for (int row = from; row < to; row += cell)
-            for (int column = 0; column < map.width; column += cell)
-                if (map.Row(row)[column] != SeamMap::kUncovered) {
+    SeamMap things{map.width, map.height, {}};
+    ReserveInLargePages(things.cells, map.cells.size());
+    things.cells.resize(map.cells.size());
+    Plane<Block> blocks(static_cast<int>(DivideUp(map.width, size)),
+                        static_cast<int>(DivideUp(map.height, size)));
+    ForPieces(0, map.height, band, nullptr, [&](int from, int to) {
+        const float each = 100.0f / static_cast<float>(map.width); // no more than that for a whole row
+        const Levels levels = InOneLight(bands, from / band);
+        std::vector<int> white(map.width); // to the left of each column, where the first picture would show
+        for (int row = from; row < to; row++) {
+            uint16_t *cells = map.Row(row), *costs = things.Row(row);
+            int sumOfWhite = 0, least = 0;
+            for (int column = 0; column < map.width;) {
+                Block& sums = blocks.Row(row / size)[column / size];
+                Block block = sums;
+                for (const int end = std::min((column / size + 1) * size, map.width); column < end;
+                     column++) {
+                    white[column] = sumOfWhite;
+                    if (cells[column] == SeamMap::kUncovered)
+                        continue;
                     const uint8_t *pixelA = viewA.Pixel(row, column), *pixelB = viewB.Pixel(row, column);
-                    if (!MayBeTheSame(pixelA, pixelB))
-                        blocks.Row(from / size)[column / size].Add(pixelA, pixelB);
+                    const bool isWhiteA = Reaches(pixelA, kBurntOut), isWhiteB = Reaches(pixelB, kBurntOut);
+                    sumOfWhite += isWhiteA - isWhiteB;
+                    least = std::min(least, sumOfWhite);
+                    if ((isWhiteA || isWhiteB) && Reaches(pixelA, kBright) && Reaches(pixelB, kBright))
+                        block.pixels++;
+                    else
+                        costs[column] = static_cast<uint16_t>(block.Add(pixelA, pixelB, levels) / kParts);
                 }
-    });
-    return blocks;
-}
-
-// By how much the pictures differ in a block and in those beside it, but for the light that they have there.
-int DifferenceAround(const LightSums* blocks, int first, int last, const LightSums& light) {
-    float sum = 0;
-    int count = 0;
-    for (int x = first; x < last; x++)
-        if (const LightSums& block = blocks[x]; block.pixels) {
-            for (int c = 0; c < kChannels; c++)
-                sum += std::abs(light.Ratio(c) - block.Ratio(c)) *
-                       static_cast<float>(block.a[c] / block.pixels + LightSums::kBase);
-            count++;
-        }
-    return static_cast<int>(sum) / std::max(count, 1);
-}
-
-// What it costs to cut things that the other picture doesn't show there: two dark ones that cross are alike
-// in each pixel, but not what lies around. Grass is the other way round.
-SeamMap MeasureThings(const SeamPlace& place, int cell, const Layer& a, const Layer& b, const SeamMap& map) {
-    constexpr int kThings = 3, kOneLight = 4; // rows of blocks
-    const Plane<LightSums> blocks = SumUpBlocks(place, cell, a, b, map);
-    const int size = kBlock * cell;
-    SeamMap things = map;
-    ForPieces(0, blocks.height, kOneLight, nullptr, [&](int first, int last) {
-        LightSums light;
-        for (const LightSums* block = blocks.Row(first); block != blocks.Row(last); block++)
-            light.Add(*block);
-        for (int y = first; y < last; y++)
-            for (int x = 0; x < blocks.width; x++) {
-                const int more = kThings * DifferenceAround(blocks.Row(y), std::max(x - 1, 0),
-                                                            std::min(x + 2, blocks.width), light);
-                for (int row = y * size; row < std::min((y + 1) * size, map.height); row++)
-                    for (int column = x * size; column < std::min((x + 1) * size, map.width); column++)
-                        if (uint16_t& cost = things.Row(row)[column]; cost != SeamMap::kUncovered)
-                            cost = static_cast<uint16_t>(cost + more);
+                sums = block;
             }
+            for (int column = 0; column < map.width; column++) {
+                const int more = static_cast<int>(static_cast<float>(white[column] - least) * each);
+                const bool isCovered = cells[column] != SeamMap::kUncovered;
+                costs[column] = static_cast<uint16_t>(isCovered ? costs[column] + more : SeamMap::kUncovered);
+                cells[column] = static_cast<uint16_t>(isCovered ? cells[column] + more : SeamMap::kUncovered);
+            }
+        }
+    });
+    // Two dark things that cross are alike in each pixel, but not what lies around. Grass is the other way
+    // round.
+    constexpr int kThings = 3;
+    ForPieces(0, map.height, size, nullptr, [&](int from, int to) {
+        for (int x = 0; x < blocks.width; x++) {
+            const int around = kThings * MeanAround(blocks, x, from / size) / kParts;
+            for (int row = from; row < to; row++)
+                for (int column = x * size; column < std::min((x + 1) * size, map.width); column++)
+                    if (uint16_t& cost = things.Row(row)[column]; cost != SeamMap::kUncovered)
+                        cost = static_cast<uint16_t>(cost + around);
+        }
     });
     return things;
 }
@@ -113,7 +180,6 @@ double CostOf(const SeamLine& seam, const SeamMap& map) {
 
 SeamLine ChooseSeam(const SeamPlace& place, int cell, const Layer& a, const Layer& b, SeamMap& map) {
     constexpr double kClearly = 1.5;
-    AddBurntOut(place, a, b, map);
     SeamMap things = MeasureThings(place, cell, a, b, map);
     const std::array<const SeamMap*, 2> maps{&map, &things};
     std::array<SeamLine, 2> seams;

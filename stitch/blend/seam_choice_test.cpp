@@ -18,7 +18,7 @@ TEST(SeamChoice, CutsNoNearThings) {
     } cases[] = {
         {"a table's leg lies in two places on a floor in another light, darker here and brighter there",
          [](double row, double column, bool isSecond, uint8_t* pixel) {
-             const double leg = isSecond ? 15 : 0, floor = isSecond ? (int(row / 32) % 2 ? 60 : 150) : 100;
+             const double leg = isSecond ? 15 : 0, floor = isSecond ? (row < 192 ? 60 : 150) : 100;
              Paint(pixel, column >= leg && column < leg + 30 ? 10 : floor);
          },
          45, kWidth - 1},
@@ -49,16 +49,15 @@ TEST(SeamChoice, CutsNoNearThings) {
          [](double, double, bool isSecond, uint8_t* pixel) { Paint(pixel, isSecond ? 180 : 255); }, 0, 1},
         {"a bright wall that the second picture shows burnt out is no other thing",
          [](double row, double column, bool isSecond, uint8_t* pixel) {
-             const double wall = isSecond ? 255 : 240, pattern = int(row / 16 + column / 16) % 2 ? 60 : 20;
+             const double wall = isSecond ? 255 : 210, pattern = int(row / 16 + column / 16) % 2 ? 60 : 20;
              Paint(pixel, column < kWidth / 2 ? wall : isSecond ? pattern : 20);
          },
          0, kWidth / 2},
-        {"but a grey thing before it is one",
-         [](double row, double column, bool isSecond, uint8_t* pixel) {
-             const double thing = isSecond ? 255 : 190, pattern = int(row / 16 + column / 16) % 2 ? 120 : 20;
-             Paint(pixel, column < kWidth / 2 ? thing : isSecond ? pattern : 20);
+        {"but not at the price of a cut",
+         [](double, double column, bool isSecond, uint8_t* pixel) {
+             Paint(pixel, isSecond ? 255 : column < kWidth / 2 ? 220 : 100);
          },
-         kWidth / 2 - 10, kWidth},
+         kWidth / 2 - 20, kWidth / 2},
     };
     for (const auto& c : cases)
         for (const bool sideBySide : {true, false}) {

@@ -87,35 +87,11 @@ struct GreyPair {
 // The second picture's light to the first one's, for each channel, as logarithms.
 using LightRatio = std::array<float, 3>;
 
-// What both pictures show in the same place.
+// What both pictures show in a block, to the left of the seam and to the right of it.
 struct LightSums {
-    // Noise in the dark would count for much if light were compared from 0 on.
-    static constexpr int kBase = 16;
-
     int pixels = 0;
     std::array<int, 3> a{}, b{};
-
-    void Add(const uint8_t* pixelA, const uint8_t* pixelB) {
-        pixels++;
-        for (int c = 0; c < 3; c++) {
-            a[c] += pixelA[c];
-            b[c] += pixelB[c];
-        }
-    }
-    void Add(const LightSums& more) {
-        pixels += more.pixels;
-        for (int c = 0; c < 3; c++) {
-            a[c] += more.a[c];
-            b[c] += more.b[c];
-        }
-    }
-    // The second picture's light to the first one's.
-    float Ratio(int channel) const {
-        return static_cast<float>(b[channel] + kBase * pixels) /
-               static_cast<float>(a[channel] + kBase * pixels);
-    }
 };
-// To the left of the seam and to the right of it.
 using LightBlock = std::array<LightSums, 2>;
 
 // The columns of a row that both pictures cover without a gap, nearest to where their seam was found.

@@ -16,13 +16,29 @@ using Ratio = LightRatio;
 // What a block tells is smoothed over those around it; one so far away doesn't matter any more.
 constexpr int kNeighbours = 7;
 
+// Noise in the dark would count for much if light were compared from 0 on.
+constexpr int kBase = 16;
+
+void Add(const uint8_t* a, const uint8_t* b, LightSums& sums) {
+    sums.pixels++;
+    for (int c = 0; c < kChannels; c++) {
+        sums.a[c] += a[c];
+        sums.b[c] += b[c];
+    }
+}
+
+float Compare(const LightSums& sums, int channel) {
+    const auto level = [&](int sum) { return static_cast<float>(sum + kBase * sums.pixels); };
+    return std::log(level(sums.b[channel]) / level(sums.a[channel]));
+}
+
 // As logarithms, which can be averaged. False where the pictures show different things, or nothing.
 bool FindRatio(const LightBlock& block, Ratio& ratio) {
     constexpr float kSame = 0.1f; // light is alike on both sides of a seam
     if (block[0].pixels == 0 || block[1].pixels == 0)
         return false;
     for (int c = 0; c < kChannels; c++) {
-        const float left = std::log(block[0].Ratio(c)), right = std::log(block[1].Ratio(c));
+        const float left = Compare(block[0], c), right = Compare(block[1], c);
         if (std::abs(left - right) > kSame)
             return false;
         ratio[c] = (left + right) / 2;
@@ -62,7 +78,6 @@ Ratio LightInRow(const std::vector<Ratio>& blocks, int blockSize, int row) {
 using Shades = std::array<float, kLitAtOnce * kChannels>;
 
 VECTOR_CODE void Shade(uint8_t* bytes, int times, float* light, const float* step) {
-    constexpr int kBase = LightSums::kBase;
     for (; times > 0; times--, bytes += kLitAtOnce * kChannels)
         for (int i = 0; i < kLitAtOnce * kChannels; i++) {
             const int lit = static_cast<int>(static_cast<float>(bytes[i] + kBase) * light[i] + 0.5f) - kBase;
@@ -157,7 +172,7 @@ std::vector<LightRatio> CompareLight(const SeamCourse& seam, const std::vector<S
             const int middle = shared[row].MiddleAt(seam.columns[row]);
             for (int column = middle - size; column < middle + size; column++)
                 if (pair.Meet(row, column))
-                    block[column >= middle].Add(pair.a.Pixel(row, column), pair.b.Pixel(row, column));
+                    Add(pair.a.Pixel(row, column), pair.b.Pixel(row, column), block[column >= middle]);
         }
         blocks[i] = block;
     });
