@@ -18,6 +18,14 @@ CImage Noise(int side, int darkest, int brightest) {
     return picture;
 }
 
+// Draws the middle of one picture into another, each pixel brighter or darker by half the noise.
+void Show(const CImage& from, const CImage& in, int left, int top, int noise) {
+    for (int y = 0; y < 8; ++y)
+        for (int i = 0; i < 24; ++i)
+            in.Row(top + y)[3 * left + i] =
+                uint8_t(std::clamp(from.Row(2 + y)[6 + i] + ((y + i / 3) % 2 ? 1 : -1) * noise / 2, 0, 255));
+}
+
 } // namespace
 
 TEST(Blocks, AreNotFoundInPlacesThatDifferMuchOrShowNothing) {
@@ -27,22 +35,34 @@ TEST(Blocks, AreNotFoundInPlacesThatDifferMuchOrShowNothing) {
         int noise;              // of the place that shows it
         bool strict, isFound;
     } cases[] = {{"alike", 20, 220, 10, true, true},
+                 {"a little different", 20, 220, 40, true, true},
                  {"different", 20, 220, 60, true, false},
                  {"different, for scans", 20, 220, 60, false, true},
+                 {"soft", 116, 140, 0, true, true},
+                 {"hardly anything to see", 118, 130, 0, true, false},
                  {"nothing there", 110, 130, -1, false, false}};
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
         const CImage from = Noise(12, c.darkest, c.brightest);
         const CImage in = Noise(32, 127, 129);
-        for (int y = 0; y < 8 && c.noise >= 0; ++y)
-            for (int i = 0; i < 24; ++i)
-                in.Row(10 + y)[3 * 14 + i] = uint8_t(
-                    std::clamp(from.Row(2 + y)[6 + i] + ((y + i / 3) % 2 ? 1 : -1) * c.noise / 2, 0, 255));
+        if (c.noise >= 0)
+            Show(from, in, 14, 10, c.noise);
         POINT found{16, 16};
         EXPECT_EQ(MatchBlock(from, {6, 6}, in, {-14, -14, 15, 15}, c.strict, found), c.isFound);
         if (c.isFound) {
             EXPECT_EQ(found.x, 18);
             EXPECT_EQ(found.y, 14);
         }
+    }
+}
+
+TEST(Blocks, OfPlacesThatAreAboutAsGoodTheNearestCounts) {
+    for (const int noiseOfNearest : {42, 54}) { // the other has 40
+        const CImage from = Noise(12, 60, 180), in = Noise(40, 127, 129);
+        Show(from, in, 16, 14, noiseOfNearest);
+        Show(from, in, 4, 28, 40);
+        POINT found{19, 19};
+        EXPECT_TRUE(MatchBlock(from, {6, 6}, in, {-19, -19, 20, 20}, true, found));
+        EXPECT_EQ(found.x, noiseOfNearest == 42 ? 20 : 8);
     }
 }

@@ -7,6 +7,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
+#include <random>
+#include <tuple>
 #include <utility>
 
 namespace {
@@ -54,6 +57,8 @@ struct Scene {
         return picture;
     }
 };
+
+constexpr float kPi = std::numbers::pi_v<float>;
 
 void GoOn(int) {}
 
@@ -137,6 +142,104 @@ TEST(Keypoints, LookalikesAreClearlyNearerThanAllOthers) {
     const Lookalikes found = FindLookalikes(a, b);
     expect(a, b, found.ofB);
     expect(b, a, found.ofA);
+}
+
+// Keypoints of A that look like some of B.
+class Pairs {
+public:
+    void Add(float xA, float yA, float xB, float yB, float turn = 0) {
+        for (const auto& [x, y, angle] : {std::tuple(xA, yA, 1.0f), {xB, yB, 1 + turn}})
+            points_.push_back({.octave = 0, .level = 0, .x = x, .y = y, .sigma = 3, .angle = angle});
+    }
+    std::vector<KeypointPair> Agreeing() const {
+        std::vector<Lookalike> all;
+        for (size_t i = 0; i < points_.size(); i += 2)
+            all.push_back({&points_[i], &points_[i + 1]});
+        return AgreeingPairs(all, nullptr);
+    }
+
+private:
+    std::vector<SiftKeypoint> points_;
+};
+
+TEST(Keypoints, AgreeOnHowTheSecondViewLies) {
+    const struct {
+        const char* name;
+        int count;        // of points, row by row
+        float a, b, c, d; // x and y of the second view
+        size_t found;
+    } cases[] = {
+        {"moved", 12, 1, 0, 0, 1, 12},
+        {"turned", 12, 0.9f, 0.4f, -0.4f, 0.9f, 12},
+        {"few", 5, 1, 0, 0, 1, 5},
+        {"too few", 4, 1, 0, 0, 1, 0},
+        {"smaller", 12, 0.2f, 0, 0, 0.2f, 12},
+        {"a speck", 12, 0.08f, 0, 0, 0.08f, 0},
+        {"as if from beside", 12, 0.08f, 0, 0, 1, 0},
+        {"slanting", 12, 1, 1, 0, 1, 12},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        Pairs pairs;
+        for (int i = 0; i < c.count; ++i) {
+            const float x = float(40 + i % 4 * 60), y = float(40 + i / 4 * 50);
+            pairs.Add(x, y, c.a * x + c.b * y + 100, c.c * x + c.d * y + 100);
+            pairs.Add(x, y, c.a * x + c.b * y + 100, c.c * x + c.d * y + 100); // the same again
+        }
+        EXPECT_EQ(pairs.Agreeing().size(), c.found);
+    }
+}
+
+TEST(Keypoints, AFewThatAgreeAreFoundAmongManyStrays) {
+    for (const float turn : {0.0f, 3.1f}) {
+        Pairs pairs;
+        std::minstd_rand random(2);
+        const auto anywhere = [&] { return float(random() % 400); };
+        for (int i = 0; i < 400; ++i) {
+            const float x = anywhere(), y = anywhere();
+            if (i % 20 == 0)
+                pairs.Add(x, y, x + 150, y - 30, turn);
+            else
+                pairs.Add(x, y, anywhere(), anywhere(), anywhere() / 64 - 3);
+        }
+        const std::vector<KeypointPair> found = pairs.Agreeing();
+        EXPECT_GE(found.size(), 18);
+        for (const KeypointPair& pair : found)
+            EXPECT_LT(std::hypot(pair.xB - pair.xA - 150, pair.yB - pair.yA + 30), 15);
+    }
+}
+
+TEST(Keypoints, LieOnSpotsAndAreAsLargeAndTurnedAsThey) {
+    const struct {
+        const char* name;
+        float contrast, size, length, turn; // the size across; the length in sizes
+        bool isFound;
+    } cases[] = {{"small", 80, 2, 2, 0, true},        {"middling", 80, 4, 2, 0, true},
+                 {"large", 80, 8, 2, 0, true},        {"turned", 80, 4, 2, 0.6f, true},
+                 {"dark", -80, 4, 2, 0, true},        {"faint", 9, 4, 2, 0, true},
+                 {"hardly there", 5, 4, 2, 0, false}, {"a line", 80, 4, 3, 0, false}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        constexpr float kX = 40.3f, kY = 37.6f;
+        CImage picture = Plain(96, 80);
+        for (int y = 0; y < 80; ++y)
+            for (int x = 0; x < 96; ++x) {
+                const float dx = float(x) - kX, dy = float(y) - kY;
+                const float along = (std::cos(c.turn) * dx + std::sin(c.turn) * dy) / (c.length * c.size);
+                const float across = (std::cos(c.turn) * dy - std::sin(c.turn) * dx) / c.size;
+                const float spot = c.contrast * std::exp(-(along * along + across * across) / 2);
+                std::fill_n(picture.Row(y) + 3 * x, 3, uint8_t(std::lround(128 + spot)));
+            }
+        const SiftContext context = Detected(picture);
+        const std::vector<SiftKeypoint>& found = context.Keypoints();
+        ASSERT_EQ(found.size(), c.isFound ? 2 : 0); // seen from both sides
+        for (size_t i = 0; i < found.size(); ++i) {
+            EXPECT_NEAR(found[i].x, kX, 0.25);
+            EXPECT_NEAR(found[i].y, kY, 0.25);
+            EXPECT_NEAR(found[i].sigma / c.size, 1.15, 0.2);
+            EXPECT_NEAR(found[i].angle, kPi * (0.5f + float(i)) + c.turn, 0.1);
+        }
+    }
 }
 
 TEST(Keypoints, OctavesFollowTheShorterSide) {

@@ -1,0 +1,101 @@
+// Small pictures that lie to each other in a known way.
+#include "stitch/align/coarse_match.h"
+
+#include "stitch/painted_world.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <numbers>
+#include <random>
+#include <set>
+
+namespace {
+
+constexpr int kWidth = 80, kHeight = 54;
+
+template <class Look>
+CImage Draw(Look look) {
+    CImage picture;
+    picture.Create(kWidth, kHeight);
+    for (int y = 0; y < kHeight; ++y)
+        for (int x = 0; x < kWidth; ++x)
+            look(x, y, picture.Row(y) + 3 * x);
+    return picture;
+}
+
+// A piece of a painted wall, by a camera that leans.
+CImage Piece(double left, double top, double degrees = 0, double gain = 1) {
+    static const PaintedWorld world;
+    const double c = std::cos(degrees * std::numbers::pi / 180),
+                 s = std::sin(degrees * std::numbers::pi / 180);
+    return Draw([&](int x, int y, uint8_t* pixel) {
+        const double u = x - (kWidth - 1) / 2.0, v = y - (kHeight - 1) / 2.0;
+        world.LookAtWall(2 * (left + kWidth / 2 + c * u + s * v), 2 * (top + kHeight / 2 + c * v - s * u),
+                         pixel);
+        for (int i = 0; i < 3; ++i)
+            pixel[i] = uint8_t(pixel[i] * gain);
+    });
+}
+
+// Posts before a bare wall.
+CImage Posts(const std::set<int>& posts) {
+    return Draw([&](int x, int y, uint8_t* pixel) {
+        std::fill_n(pixel, 3, y > 15 && (posts.contains(x) || posts.contains(x - 1)) ? 40 : 150);
+    });
+}
+
+} // namespace
+
+TEST(CoarseMatch, FindsHowANeighbourLies) {
+    const struct {
+        const char* name;
+        int dx, dy;
+        double degrees, gain;
+        bool toRight;
+    } cases[] = {{"beside", 40, 2, 0, 1, true},
+                 {"nearly on top", 3, -2, 0, 1, true},
+                 {"far", 60, 0, 0, 1, true},
+                 {"too low", 36, 9, 0, 1, true},
+                 {"above", -3, 30, 0, 1, false},
+                 {"far above", 2, 44, 0, 1, false},
+                 {"beside and above", 9, 27, 0, 1, false},
+                 {"dim", 35, 1, 0, 0.5, true},
+                 {"turned", 30, 2, 5, 1, true},
+                 {"turned back", 30, 2, -5, 1, true},
+                 {"above and turned", 2, 20, 4, 1, false}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        const CoarseMatch found =
+            MatchCoarsely(ContrastMap(Piece(0, 0, 0, c.gain)),
+                          ContrastMap(Piece(c.dx, c.dy, c.degrees, c.gain)), c.toRight, false);
+        EXPECT_NEAR(found.dx, c.dx, 1);
+        EXPECT_NEAR(found.dy, c.dy, 1);
+        EXPECT_NEAR(found.angle * 180 / std::numbers::pi, c.degrees, 2);
+    }
+}
+
+TEST(CoarseMatch, WhatOnlyOnePictureShowsCountsAgainstAPlace) {
+    // Two posts fit when the neighbour lies far to the right. Five would fit near the left, but others not.
+    const CImage picture = Posts({8, 19, 33, 44, 55, 66}),
+                 neighbour = Posts({5, 16, 30, 35, 41, 46, 52, 57, 68, 74});
+    const CoarseMatch found = MatchCoarsely(ContrastMap(picture), ContrastMap(neighbour), true, false);
+    EXPECT_EQ(found.dx, 50);
+}
+
+TEST(CoarseMatch, PrefersAWideOverlapThatLooksAlikeToANarrowOneThatLooksTheSame) {
+    // The neighbour begins with what the picture ends with, but goes on otherwise.
+    constexpr int kStep = 20, kSame = 9;
+    const CImage picture = Piece(0, 0), alike = Piece(kStep, 0);
+    std::minstd_rand random(3);
+    const CImage neighbour = Draw([&](int x, int y, uint8_t* pixel) {
+        for (int i = 0; i < 3; ++i)
+            pixel[i] = x < kSame
+                           ? picture.Row(y)[3 * (kWidth - kSame + x) + i]
+                           : uint8_t(std::clamp(alike.Row(y)[3 * x + i] + int(random() % 13) - 6, 0, 255));
+    });
+    for (const bool isPlanar : {false, true}) {
+        const CoarseMatch found = MatchCoarsely(ContrastMap(picture), ContrastMap(neighbour), true, isPlanar);
+        EXPECT_NEAR(found.dx, isPlanar ? kWidth - kSame : kStep, 1);
+    }
+}

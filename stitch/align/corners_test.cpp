@@ -1,0 +1,64 @@
+#include "stitch/align/corners.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <vector>
+
+namespace {
+
+// Grey ground with rectangles on it.
+class Drawing {
+public:
+    Drawing(int width, int height) {
+        picture_.Create(width, height);
+        picture_.FillColor(kGround * 0x010101);
+    }
+    // Brighter than the ground by so much.
+    void Add(const RECT& place, int contrast) {
+        for (int y = place.top; y < place.bottom; ++y)
+            std::fill_n(picture_.Row(y) + 3 * place.left, 3 * (place.right - place.left),
+                        uint8_t(kGround + contrast));
+    }
+    std::vector<POINT> Corners() const {
+        return FindCorners(picture_, {0, 0, picture_.Width() - 1, picture_.Height() - 1}, 40);
+    }
+
+private:
+    static constexpr int kGround = 100;
+    CImage picture_;
+};
+
+} // namespace
+
+TEST(Corners, LieWhereEdgesMeetAndTheStrongestComeFirst) {
+    const struct {
+        RECT place;
+        int contrast;
+    } patches[] = {
+        {{70, 20, 100, 70}, 120}, {{20, 20, 50, 40}, 30}, {{20, 55, 50, 75}, 6}}; // the last is too faint
+    Drawing drawing(120, 90);
+    for (const auto& [place, contrast] : patches)
+        drawing.Add(place, contrast);
+    const std::vector<POINT> found = drawing.Corners();
+    ASSERT_EQ(found.size(), 8);
+    for (int i = 0; i < 8; ++i) {
+        const RECT& patch = patches[i / 4].place;
+        EXPECT_LE(std::min(std::abs(found[i].x - patch.left), std::abs(found[i].x - patch.right + 1)), 2);
+        EXPECT_LE(std::min(std::abs(found[i].y - patch.top), std::abs(found[i].y - patch.bottom + 1)), 2);
+    }
+}
+
+TEST(Corners, AreSpreadBeyondAStrongPattern) {
+    for (const int cells : {4, 6}) { // where more stand out, fainter ones don't count
+        SCOPED_TRACE(cells);
+        Drawing drawing(600, 400);
+        for (int y = 0; y < cells; ++y)
+            for (int x = 0; x < cells; ++x)
+                drawing.Add({40 + 16 * x, 40 + 16 * y, 48 + 16 * x, 48 + 16 * y}, 120);
+        drawing.Add({400, 200, 500, 300}, 60);
+        const std::vector<POINT> found = drawing.Corners();
+        EXPECT_EQ(std::ranges::count_if(found, [](const POINT& p) { return p.x > 300; }), cells == 4 ? 4 : 0);
+    }
+}
