@@ -37,11 +37,22 @@ TEST(SeamChoice, CutsNoNearThings) {
              Paint(pixel, 100 + isSecond * (std::abs(column - 60) < 10 ? 2 : grain));
          },
          50, 70},
+        {"an even wall, whose light differs by parts of a level",
+         [](double row, double column, bool isSecond, uint8_t* pixel) {
+             const double parts = int(5 * row + 3 * column) % 16 / 16.0;
+             Paint(pixel, (isSecond ? 0.95 : 1) * (std::abs(column - 60) < 16 ? 82 : 90) + parts);
+         },
+         40, 80},
         {"a large thing that only the second picture shows is no other light",
          [](double, double column, bool isSecond, uint8_t* pixel) {
              Paint(pixel, isSecond && column < 160 ? 10 : 100);
          },
          160, kWidth - 1},
+        {"nor are rugs that lie in nearly whole rows",
+         [](double row, double column, bool isSecond, uint8_t* pixel) {
+             Paint(pixel, isSecond && column < 160 && int(row / 32) % 2 ? 70 : 100);
+         },
+         140, kWidth - 1},
         {"clouds show where the second sky is burnt out",
          [](double, double, bool isSecond, uint8_t* pixel) { Paint(pixel, isSecond ? 255 : 180); },
          kWidth - 2, kWidth - 1},

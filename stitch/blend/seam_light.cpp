@@ -163,10 +163,8 @@ std::vector<LightRatio> CompareLight(const SeamCourse& seam, const std::vector<S
                                      std::vector<LightBlock>& blocks) {
     const int size = LightBlockSize(seam.Columns());
     blocks.resize(DivideUp(seam.Rows(), size));
-    const int first = static_cast<int>(DivideUp(rows.first, size));
-    const int last = static_cast<int>(rows.last == seam.Rows() ? blocks.size() : rows.last / size);
     const SeamPair pair(seam, a, b);
-    ForRows(first, last, 1, nullptr, [&](int i) {
+    ForRows(rows.first / size, static_cast<int>(DivideUp(rows.last, size)), 1, nullptr, [&](int i) {
         LightBlock block;
         for (int row = i * size; row < std::min((i + 1) * size, seam.Rows()); row++) {
             const int middle = shared[row].MiddleAt(seam.columns[row]);

@@ -8,7 +8,7 @@
 std::vector<SharedColumns> FindShared(const SeamCourse& seam, const Layer& a, const Layer& b);
 
 // A lies to the left, or has the smaller rows. Things that moved between the pictures don't count as light.
-// Only blocks that lie whole in some rows are looked at; the others stay as they were.
+// Only the blocks in some rows are looked at, which begin and end with one; the others stay as they were.
 std::vector<LightRatio> CompareLight(const SeamCourse& seam, const std::vector<SharedColumns>& shared,
                                      const Layer& a, const Layer& b, const SeamRows& rows,
                                      std::vector<LightBlock>& blocks);

@@ -32,17 +32,17 @@ public:
         const POINT place = seam_.At(row, column);
         return layer.Pixel(place.x, place.y);
     }
-    // In these first rows the second picture begins only at the column.
-    void BeginAt(int column, int rows) {
+    // In these first rows a picture shows nothing from one column to before another.
+    void Hide(Layer& layer, int first, int last, int rows) {
         for (int row = 0; row < rows; row++)
-            for (int i = 0; i < column; i++) {
+            for (int i = first; i < last; i++) {
                 const POINT place = seam_.At(row, i);
-                const int x = place.x - b.Place().left;
-                b.mask.Row(place.y - b.Place().top)[x / 8] &= ~(1 << x % 8);
+                const int x = place.x - layer.Place().left;
+                layer.mask.Row(place.y - layer.Place().top)[x / 8] &= ~(1 << x % 8);
             }
     }
     const SeamCourse& Course() const { return seam_; }
-    // Of a part that begins at a column.
+    // Of parts that begin at a column, the second one lower down.
     void Share(int width, int from = 0) {
         std::vector<LightBlock> blocks;
         const std::vector<SharedColumns> shared = FindShared(seam_, a, b);
@@ -50,13 +50,14 @@ public:
         for (Layer* layer : {&a, &b}) {
             if (from == 0)
                 break;
-            Layer part(seam_.PartOf({0, kRows}, {from, kWidth}), 0);
+            Layer part(seam_.PartOf({layer == &b ? kPartFrom : 0, kRows}, {from, kWidth}), 0);
             Paste(*layer, part.Place(), part);
             *layer = std::move(part);
         }
         ShareLight(seam_, width, shared, light, a, b);
     }
 
+    static constexpr int kPartFrom = 300;
     Layer a, b;
 
 private:
@@ -73,10 +74,11 @@ TEST(SeamLight, APartIsLitLikeTheWhole) {
         whole.Share(60);
         constexpr int kFrom = kSeam - 27;
         scene.Share(60, kFrom);
-        for (int column = kFrom + kLitAtOnce; column < kWidth; column++)
-            ASSERT_TRUE(std::equal(whole.Pixel(whole.b, 7, column), whole.Pixel(whole.b, 7, column) + 3,
-                                   scene.Pixel(scene.b, 7, column)))
-                << column;
+        for (const auto& [layer, row] : {std::pair(&Scene::a, 7), std::pair(&Scene::b, Scene::kPartFrom)})
+            for (int column = kFrom + kLitAtOnce; column < kWidth; column++) {
+                const uint8_t* pixel = whole.Pixel(whole.*layer, row, column);
+                ASSERT_TRUE(std::equal(pixel, pixel + 3, scene.Pixel(scene.*layer, row, column))) << column;
+            }
     }
 }
 
@@ -108,31 +110,65 @@ TEST(SeamLight, GoesOverFromOnePictureToTheOther) {
     }
 }
 
-TEST(SeamLight, GoesOverWhereAPictureBeginsBeyondTheSeam) {
-    constexpr int kBegins = kSeam + 20, kBeginRows = 60; // blocks around know the light
-    const Scene before(true, 1, 1.25);
-    Scene scene(true, 1, 1.25);
-    scene.BeginAt(kBegins, kBeginRows);
+TEST(SeamLight, GoesOverWhereAPictureEndsBesideTheSeam) {
+    constexpr int kEndRows = 60; // blocks around know the light
+    for (const auto& [begins, ends] : {std::pair(kSeam + 20, kSeam - 20), std::pair(kWidth - 11, 11)}) {
+        SCOPED_TRACE(begins);
+        const Scene before(true, 1, 1.25);
+        Scene second(true, 1, 1.25), first(true, 1, 1.25);
+        second.Hide(second.b, 0, begins, kEndRows);
+        first.Hide(first.a, ends, kWidth, kEndRows);
+        second.Share(60);
+        first.Share(60);
+        for (int row = 0; row < kEndRows; row++) {
+            ASSERT_NEAR(second.Pixel(second.b, row, begins)[2], before.Pixel(before.a, row, begins)[2], 8);
+            ASSERT_NEAR(first.Pixel(first.a, row, ends - 1)[2], before.Pixel(before.b, row, ends - 1)[2], 8);
+        }
+    }
+}
+
+TEST(SeamLight, FollowsWhatChangesMuchAlongTheSeamAndALittleAcrossIt) {
+    constexpr int kMiddle = kRows / 2, kSettled = 90;
+    const Scene before(true, 1, 1), left(true, 1.17, 1.17), right(true, 1.25, 1.25);
+    Scene scene(true, 1, 1);
+    for (int row = 0; row < kMiddle; row++) {
+        std::copy(left.Pixel(left.b, row, 0), left.Pixel(left.b, row, kSeam), scene.Pixel(scene.b, row, 0));
+        std::copy(right.Pixel(right.b, row, kSeam), right.Pixel(right.b, row, kWidth),
+                  scene.Pixel(scene.b, row, kSeam));
+    }
     scene.Share(60);
-    for (int row = 0; row < kBeginRows; row++)
-        ASSERT_NEAR(scene.Pixel(scene.b, row, kBegins)[2], before.Pixel(before.a, row, kBegins)[2], 4) << row;
+    const auto look = [](const Scene& from, int row) { return from.Pixel(from.a, row, kSeam)[0]; };
+    EXPECT_NEAR(look(scene, kMiddle - kSettled), 1.1 * look(before, kMiddle - kSettled), 3);
+    EXPECT_EQ(look(scene, kMiddle + kSettled), look(before, kMiddle + kSettled));
 }
 
 TEST(SeamLight, AThingBesideTheSeamIsNoLight) {
-    for (const bool endsAtSeam : {false, true}) {
-        SCOPED_TRACE(endsAtSeam);
-        const Scene before(true, 1, 1);
-        Scene scene(true, 1, 1);
-        const int row = 120;
-        for (int i = row - 30; i < row + 30; i++)
-            for (int column = kSeam; column < kWidth; column++)
-                std::fill_n(scene.Pixel(scene.b, i, column), 3, uint8_t{60});
-        if (endsAtSeam)
-            scene.BeginAt(kSeam, kRows);
-        scene.Share(60);
-        EXPECT_NEAR(scene.Pixel(scene.a, row, kSeam)[0], before.Pixel(before.a, row, kSeam)[0], 3);
-        EXPECT_NEAR(scene.Pixel(scene.b, row, kSeam)[0], 60, 3);
-    }
+    for (const double light : {0.5, 0.85, 1.5})
+        for (const bool endsAtSeam : {false, true}) {
+            SCOPED_TRACE(testing::Message() << light << " " << endsAtSeam);
+            const Scene before(true, 1, 1), thing(true, light, light);
+            Scene scene(true, 1, 1);
+            constexpr int kRow = 120, kFirst = kRow - 60, kLast = kRow + 60;
+            for (int row = kFirst; row < kLast; row++)
+                std::copy(thing.Pixel(thing.b, row, kSeam), thing.Pixel(thing.b, row, kWidth),
+                          scene.Pixel(scene.b, row, kSeam));
+            if (endsAtSeam)
+                scene.Hide(scene.b, 0, kSeam, kRows);
+            scene.Share(60);
+            EXPECT_NEAR(scene.Pixel(scene.a, kRow, kSeam)[0], before.Pixel(before.a, kRow, kSeam)[0], 1);
+            EXPECT_NEAR(scene.Pixel(scene.b, kRow, kSeam)[0], thing.Pixel(thing.b, kRow, kSeam)[0], 1);
+        }
+}
+
+TEST(SeamLight, WhiteStaysWhiteAndBlackStaysBlack) {
+    Scene scene(true, 0.45, 0.5);
+    uint8_t *shadow = scene.Pixel(scene.a, kRows / 2, kSeam - 5),
+            *lamp = scene.Pixel(scene.b, kRows / 2, kSeam + 5);
+    *shadow = 0;
+    *lamp = 255;
+    scene.Share(60);
+    EXPECT_EQ(*shadow, 0);
+    EXPECT_EQ(*lamp, 255);
 }
 
 TEST(SeamLight, NoiseInTheDarkBrightensNoLamp) {

@@ -74,8 +74,8 @@ public:
     void StartEverywhere() { std::copy_n(map_.Row(start_), map_.width, costs_.begin() + 1); }
     void StartAt(int column) { costs_[column + 1] = map_.Row(start_)[column]; }
 
-    // Goes one row on within the columns; false when no cell of that row can be reached.
-    bool Advance(int left, int right, bool straightFirst) {
+    // Goes one row on; false when no cell of that row can be reached.
+    bool Advance(bool straightFirst) {
         const size_t width = map_.width;
         const int row = end_ + step_;
         offsets_.resize(offsets_.size() + width);
@@ -83,9 +83,8 @@ public:
         const int32_t* from = costs_.data() + 1;
         // Columns beside the map cost kDead, so that the edges need no rule of their own; only a tie at the
         // left edge goes inwards.
-        const bool reached = StepOn(map_.Row(row) + left, from + left, next_.data() + 1 + left,
-                                    offsets + left, right - left + 1);
-        if (!straightFirst && left == 0 && width > 1 && from[0] == from[1])
+        const bool reached = StepOn(map_.Row(row), from, next_.data() + 1, offsets, map_.width);
+        if (!straightFirst && width > 1 && from[0] == from[1])
             offsets[0] = 1;
         if (!reached) {
             offsets_.resize(offsets_.size() - width);
@@ -131,15 +130,9 @@ struct Leg {
     Leg(const SeamMap& map, POINT from, int lastRow, int step, bool anchored)
         : passage(map, from.y, step), anchored(anchored) {
         passage.StartAt(from.x);
-        int left = std::max<int>(from.x - 1, 1), right = std::min<int>(from.x + 1, map.width - 2);
-        while (passage.End() != lastRow) {
-            if (!passage.Advance(left, right, true)) {
-                this->anchored = false;
-                break;
-            }
-            left = std::max(left - 1, 0);
-            right = std::min(right + 1, map.width - 1);
+        while (passage.End() != lastRow && passage.Advance(true)) {
         }
+        this->anchored &= passage.End() == lastRow;
     }
 
     // False when the way can't reach its anchor.
@@ -169,14 +162,14 @@ SeamLine FindSeam(const SeamMap& map) {
     std::vector<uint16_t> columns(rows.last - rows.first + 1, SeamLine::kNoColumn);
     Passage down(map, rows.first, 1);
     down.StartEverywhere();
-    while (down.End() < rows.last && down.Advance(0, map.width - 1, false)) {
+    while (down.End() < rows.last && down.Advance(false)) {
     }
     down.Trace(down.CheapestColumn(), columns, rows.first);
     if (down.End() < rows.last) {
         // The pictures part in between: the rest is searched from the other end, as far as it is free.
         Passage up(map, rows.last, -1);
         up.StartEverywhere();
-        while (up.End() > down.End() + 1 && up.Advance(0, map.width - 1, false)) {
+        while (up.End() > down.End() + 1 && up.Advance(false)) {
         }
         up.Trace(up.CheapestColumn(), columns, rows.first);
     }
