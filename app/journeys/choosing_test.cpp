@@ -265,6 +265,22 @@ TEST_F(Choosing, ASeriesIsWholeAlsoOnASlowDisk) {
     });
 }
 
+TEST_F(Choosing, ASeriesIsNotStitchedWithoutThePicturesOfASilentDisk) {
+    const std::vector<std::string> row = AddPictures(kRow);
+    Start({}, [&] {
+        DismissSplash();
+        ChooseSeries(row[0]);
+        WaitForChosen(5);
+        WriteAgainAndHoldBack(row[4], Home("new.jpg"));
+        ClickThumbnail("row-3.jpg");
+        WaitForChosen(4);
+        Press("Return");
+        AnswerMessage(kStringDiskIsSilent);
+        HoldBack(nullptr);
+        WaitForChosen(5);
+    });
+}
+
 TEST_F(Choosing, ASeriesStaysWhenThePictureThatWasClickedIsDamaged) {
     const std::vector<std::string> row = AddPictures(kRow);
     Start({}, [&] {

@@ -59,12 +59,10 @@ bool CThumbLoader::IsStillLooking() const {
     return work_->IsLooking();
 }
 
-void CThumbLoader::WaitForLook() {
+bool CThumbLoader::WaitForLook() {
     constexpr std::chrono::hours kForever(1000);
-    LongWork waiting(kStringLoading);
-    if (!listing_.empty())
-        RunErrand(listing_.begin()->first, waiting.ForErrand(), &ThumbWork::WaitForLook, work_,
-                  std::chrono::milliseconds(kForever));
+    return listing_.empty() || RunErrand(listing_.begin()->first, LongWork(kStringLoading).ForErrand(),
+                                         &ThumbWork::WaitForLook, work_, std::chrono::milliseconds(kForever));
 }
 
 void CThumbLoader::SetPaused(bool paused) {

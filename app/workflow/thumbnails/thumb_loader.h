@@ -44,8 +44,8 @@ public:
     bool IsStillLooking() const;
     // Whether that has ended. Opening the same listing again gives the right order.
     bool WasListedTooSoon() const { return isListedTooSoon_ && !IsStillLooking(); }
-    // Waits until it has, as long as the disk answers, and keeps the windows alive.
-    void WaitForLook();
+    // Waits until it has, and keeps the windows alive. False when a disk doesn't answer.
+    bool WaitForLook();
     // The pictures in hand are still finished.
     void SetPaused(bool paused);
     // Waits until none of these is in hand, and keeps the windows alive. False when their disk doesn't

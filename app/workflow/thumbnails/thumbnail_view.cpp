@@ -418,12 +418,9 @@ const PictureEntry* CThumbnailView::FindCurrentEntry() const {
 
 std::optional<std::vector<ChosenPicture>>
 CThumbnailView::CollectSelected(const std::vector<std::u16string>& others) {
-    if (!openSeries_.empty()) {
-        loader_.WaitForLook();
-        if (LongWork::WasCancelled())
-            return std::nullopt;
+    bool isAnswered = openSeries_.empty() || loader_.WaitForLook();
+    if (isAnswered && !openSeries_.empty())
         ShowListing(folder_, loader_.Listing());
-    }
     std::vector<std::u16string> paths, missing;
     for (const CThumbItem& item : items_)
         if (item.IsSelected())
@@ -431,7 +428,7 @@ CThumbnailView::CollectSelected(const std::vector<std::u16string>& others) {
     for (const std::u16string& path : others)
         if (std::ranges::find(paths, path) == paths.end())
             paths.push_back(path);
-    bool isAnswered = loader_.WaitForPictures(paths);
+    isAnswered = isAnswered && loader_.WaitForPictures(paths);
     std::ranges::copy_if(paths, std::back_inserter(missing),
                          [&](auto& path) { return !loader_.IsCached(path); });
     isAnswered = isAnswered && loader_.LoadThumbnailsNow(missing);
