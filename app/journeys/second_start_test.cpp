@@ -146,6 +146,22 @@ TEST_F(SecondStart, AfterAKillStitchesNothingAndClearsTheCache) {
     EXPECT_TRUE(fs::is_empty(Home("tmp"))); // the engine's files too
 }
 
+TEST_F(SecondStart, AfterAKillForgetsWhatWaitedBehindADialog) {
+    const std::vector<std::string> row = AddPictures(kRow);
+    Start({}, [&] {
+        DismissSplash();
+        ChooseMenu("menu_help", "mece_about1");
+        Control("cata_about");
+        EXPECT_EQ(StartAgain(row), 0);
+        KillProgram();
+    });
+    Start({}, [&] {
+        DismissSplash();
+        EXPECT_FALSE(ProgressIsOpen());
+        EXPECT_EQ(TextOf("text_folderpath"), Pictures());
+    });
+}
+
 TEST_F(SecondStart, ForgetsUnfinishedFilesWhoseFolderIsGone) {
     const fs::path lists = Home("cache/seamweave");
     const auto enter = [&](const std::function<void()>& work) {

@@ -51,7 +51,7 @@ bool BecomeFirstInstance() {
 
 } // namespace
 
-void StoreCommandLineFiles(const std::vector<std::u16string>& arguments) {
+std::vector<std::u16string> FilesOfCommandLine(const std::vector<std::u16string>& arguments) {
     std::vector<std::u16string> files;
     std::set<std::u16string> pictures; // without their endings
     for (const std::u16string& argument : arguments) {
@@ -65,15 +65,23 @@ void StoreCommandLineFiles(const std::vector<std::u16string>& arguments) {
     std::erase_if(files, [&](const std::u16string& file) {
         return !IsSupportedPictureExtension(FindExtension(file)) && pictures.contains(WithoutExtension(file));
     });
-    if (!files.empty())
-        SaveHandOver(files);
+    return files;
 }
 
-bool CheckSingleInstance() {
+bool CheckSingleInstance(const std::vector<std::u16string>& arguments) {
+    const std::vector<std::u16string> files = FilesOfCommandLine(arguments);
+    const auto store = [&] {
+        if (!files.empty())
+            SaveHandOver(files);
+    };
     for (int pauses = 0; pauses < kMostPauses; pauses++) {
-        if (BecomeFirstInstance())
+        if (BecomeFirstInstance()) {
+            TakeHandOver(); // what still waited when the program was killed, and nobody asks for now
+            store();
             return false;
+        }
         if (const HWND running = FindWindowW(kMainFrameClass, GetSkinString(kStringProductName).c_str())) {
+            store();
             SetForegroundWindow(running);
             if (HasHandOver())
                 PostMessageW(running, kMessageHandOver, IsHandOverUnsaved(), 0);
@@ -81,7 +89,6 @@ bool CheckSingleInstance() {
         }
         Sleep(kPauseMilliseconds);
     }
-    TakeHandOver(); // or some later start would stitch them unasked
     return true;
 }
 

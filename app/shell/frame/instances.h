@@ -4,12 +4,13 @@
 #include <string>
 #include <vector>
 
-// Leaves the files that the arguments name in the settings, as absolute paths. The RAW file that a camera
-// puts beside each picture doesn't count.
-void StoreCommandLineFiles(const std::vector<std::u16string>& arguments);
+// The files that the arguments name, as absolute paths. The RAW file that a camera puts beside each picture
+// doesn't count.
+std::vector<std::u16string> FilesOfCommandLine(const std::vector<std::u16string>& arguments);
 
-// True when another process runs. Its window then comes to the front and hears of the stored pictures.
-bool CheckSingleInstance();
+// Leaves these files in the settings, for the first page. True when another process runs: its window then
+// comes to the front and hears of them.
+bool CheckSingleInstance(const std::vector<std::u16string>& arguments);
 
 // The last thing that the first process does: a thread that waits for its disk can keep it from ending.
 void LetNextInstanceStart();

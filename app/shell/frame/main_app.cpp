@@ -46,8 +46,7 @@ bool CMainApp::InitInstance() {
     LoadStringTable(ObjectRef::Take(Send(ResourceSet(), kResourcesOpenLayout, 0, u"stringRes.vui")));
     CoInitialize(nullptr);
     EnsureIniUnicodeMark();
-    StoreCommandLineFiles(Config().arguments);
-    if (CheckSingleInstance())
+    if (CheckSingleInstance(Config().arguments))
         return false;
     SetUpLook(); // starts Qt, which sets environment variables: no other thread may read them meanwhile
     DeleteLeftovers();
