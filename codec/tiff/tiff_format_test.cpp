@@ -197,6 +197,38 @@ TEST(TiffMetadata, LongXmpGoesIntoAJpegFileAndBack) {
     EXPECT_LT(file.find("Alps"), file.find("/xmp/extension/"));
 }
 
+// Behind the thumbnail, or below it; as with cameras, the tags stand with the thumbnail.
+TEST(TiffReading, ThePictureIsFoundBehindItsThumbnail) {
+    TestFolder folder;
+    for (const bool isBelow : {false, true}) {
+        for (const bool isMarked : {false, true}) {
+            TIFF* tiff = TIFFOpen(folder.File("two.tif").c_str(), "w");
+            for (const int side : {2, 4}) {
+                const std::vector<uint8_t> row(side, side == 2 ? 0 : 255);
+                TIFFSetField(tiff, TIFFTAG_IMAGEWIDTH, side);
+                TIFFSetField(tiff, TIFFTAG_IMAGELENGTH, 1);
+                TIFFSetField(tiff, TIFFTAG_BITSPERSAMPLE, 8);
+                TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_MINISBLACK);
+                uint64_t below = 0;
+                if (side == 2) {
+                    TIFFSetField(tiff, TIFFTAG_SUBFILETYPE, isMarked ? FILETYPE_REDUCEDIMAGE : 0);
+                    TIFFSetField(tiff, TIFFTAG_ORIENTATION, ORIENTATION_RIGHTTOP);
+                    if (isBelow)
+                        TIFFSetField(tiff, TIFFTAG_SUBIFD, 1, &below);
+                }
+                TIFFWriteScanline(tiff, const_cast<uint8_t*>(row.data()), 0, 0);
+                TIFFWriteDirectory(tiff);
+            }
+            TIFFClose(tiff);
+            BytesStream stream(ReadFileBytes(folder.File("two.tif")));
+            EXPECT_EQ(ReadPicture(nullptr, stream).pixels, std::vector<uint8_t>(4, 255));
+            Items items;
+            OpenInfo(stream, &items);
+            EXPECT_EQ(items.values[kItemTagsPicture + 10][0], ORIENTATION_RIGHTTOP);
+        }
+    }
+}
+
 TEST(TiffReading, SignedSamplesAreRefused) {
     TestFolder folder;
     BytesStream stream(

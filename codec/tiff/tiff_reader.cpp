@@ -1,4 +1,4 @@
-// Reads the first picture of a TIFF file and what the file says of it.
+// Reads the picture of a TIFF file and what the file says of it.
 #include "codec/format_plug.h"
 #include "codec/metadata/exif_leftovers.h"
 #include "codec/metadata/image_resources.h"
@@ -28,12 +28,15 @@ public:
 
 private:
     static bool IsRaw(const TiffStructure& tiff, uint64_t first);
-    std::span<const uint8_t> BytesOf(uint32_t tag) const;
-    void ReportBytes(int32_t id, uint32_t tag, InfoItemCallback callback, void* user) const;
+    static uint64_t FindPicture(const TiffStructure& tiff, uint64_t first);
+    std::span<const uint8_t> BytesOf(const TiffDirectory& picture, uint16_t tag) const;
+    void ReportBytes(int32_t id, const TiffDirectory& picture, uint16_t tag, InfoItemCallback callback,
+                     void* user) const;
     void ReportImageResources(const TiffStructure& tiff, const TiffDirectory& picture,
                               InfoItemCallback callback, void* user) const;
 
-    TiffFile file_;
+    TiffFile file_; // at the picture's directory
+    uint64_t directory_;
     std::unique_ptr<TiffRows> rows_;
     Resolution resolution_;
 };
@@ -41,7 +44,11 @@ private:
 TiffReader::TiffReader(ZelIOStream* stream, int32_t mode) : Format(stream, mode), file_(stream, "rm") {
     StreamSource source(stream);
     TiffStructure tiff{source};
-    if (IsRaw(tiff, tiff.ReadHeader()))
+    const uint64_t first = tiff.ReadHeader();
+    if (IsRaw(tiff, first))
+        throw CodedError(kErrorUnsupported);
+    directory_ = FindPicture(tiff, first);
+    if (directory_ != first && !TIFFSetSubDirectory(file_.Get(), directory_))
         throw CodedError(kErrorUnsupported);
 }
 
@@ -53,6 +60,32 @@ bool TiffReader::IsRaw(const TiffStructure& tiff, uint64_t first) {
         return false;
     const auto notes = tiff.FindWord(NumberOf(picture, kTagExifDirectory), kTagMakerNote);
     return notes && tiff.FindWord(*notes, kRawTag);
+}
+
+// The first page, unless that is a thumbnail. Those of cameras and editors are marked as reduced; others are
+// known by a later page, or one below them, that is much larger.
+uint64_t TiffReader::FindPicture(const TiffStructure& tiff, uint64_t first) {
+    constexpr size_t kMostPages = 100; // a damaged file may lead in a circle
+    constexpr int kMuchLarger = 2;     // pages of one document differ by less
+    uint64_t found = first, enough = 1;
+    std::vector<uint64_t> pages = {first};
+    for (size_t i = 0; i < pages.size() && i < kMostPages; i++) {
+        const auto [page, entryCount, next] = tiff.ReadDirectory(pages[i]);
+        const TiffValue* const below = FindValue(page, TIFFTAG_SUBIFD);
+        for (uint32_t k = 0; below && k < below->count; k++)
+            pages.push_back(below->Number(k));
+        if (next != 0)
+            pages.push_back(next);
+        const uint64_t pixels =
+            uint64_t{NumberOf(page, TIFFTAG_IMAGEWIDTH)} * NumberOf(page, TIFFTAG_IMAGELENGTH);
+        const bool isReduced = NumberOf(page, TIFFTAG_SUBFILETYPE) & FILETYPE_REDUCEDIMAGE;
+        const bool isRaw = NumberOf(page, TIFFTAG_PHOTOMETRIC) > PHOTOMETRIC_ITULAB;
+        if (!isReduced && !isRaw && pixels >= enough) {
+            found = pages[i];
+            enough = kMuchLarger * pixels;
+        }
+    }
+    return found;
 }
 
 void TiffReader::ReadInfo() {
@@ -79,9 +112,14 @@ void TiffReader::EnumImageInfo(InfoItemCallback callback, void* user) {
     StreamSource source(stream);
     TiffStructure tiff{source};
     const uint64_t first = tiff.ReadHeader();
-    TiffDirectory picture = tiff.ReadDirectory(first).values;
-    const uint64_t exifOffset = tiff.FindWord(first, kTagExifDirectory).value_or(0);
-    const uint64_t gpsOffset = tiff.FindWord(first, kTagGpsDirectory).value_or(0);
+    TiffDirectory picture = tiff.ReadDirectory(directory_).values;
+    if (directory_ != first) // what is said of both may stand with the thumbnail alone
+        picture.merge(tiff.ReadDirectory(first).values);
+    const auto findDirectory = [&](uint16_t tag) {
+        return tiff.FindWord(directory_, tag).value_or(tiff.FindWord(first, tag).value_or(0));
+    };
+    const uint64_t exifOffset = findDirectory(kTagExifDirectory);
+    const uint64_t gpsOffset = findDirectory(kTagGpsDirectory);
     if (exifOffset != 0 || gpsOffset != 0) {
         const int32_t hasTags = 1;
         callback(kItemHasTags, sizeof hasTags, &hasTags, user);
@@ -99,31 +137,35 @@ void TiffReader::EnumImageInfo(InfoItemCallback callback, void* user) {
         }
     }
     ReportImageResources(tiff, picture, callback, user);
-    std::erase_if(picture, [](const auto& entry) {
+    TiffDirectory reported = picture;
+    std::erase_if(reported, [](const auto& entry) {
         return std::find(std::begin(kReportedTags), std::end(kReportedTags), entry.first) ==
                std::end(kReportedTags);
     });
-    ReportTags(kGroupPicture, picture, callback, user);
+    ReportTags(kGroupPicture, reported, callback, user);
     if (rows_ && !rows_->IsConvertedInk()) // a profile of inks says nothing of the colours that are delivered
-        ReportBytes(kItemColorProfile, TIFFTAG_ICCPROFILE, callback, user);
-    ReportBytes(kItemXmp, TIFFTAG_XMLPACKET, callback, user);
+        ReportBytes(kItemColorProfile, picture, TIFFTAG_ICCPROFILE, callback, user);
+    ReportBytes(kItemXmp, picture, TIFFTAG_XMLPACKET, callback, user);
 }
 
-std::span<const uint8_t> TiffReader::BytesOf(uint32_t tag) const {
+std::span<const uint8_t> TiffReader::BytesOf(const TiffDirectory& picture, uint16_t tag) const {
     uint32_t size = 0;
     const uint8_t* bytes = nullptr;
-    const bool found = TIFFGetField(file_.Get(), tag, &size, &bytes) && size <= INT32_MAX;
-    return {bytes, found ? size : 0};
+    if (TIFFGetField(file_.Get(), tag, &size, &bytes) && size <= INT32_MAX)
+        return {bytes, size};
+    const TiffValue* const value = FindValue(picture, tag);
+    return value ? std::span(value->bytes) : std::span<const uint8_t>();
 }
 
-void TiffReader::ReportBytes(int32_t id, uint32_t tag, InfoItemCallback callback, void* user) const {
-    if (const auto bytes = BytesOf(tag); !bytes.empty())
+void TiffReader::ReportBytes(int32_t id, const TiffDirectory& picture, uint16_t tag,
+                             InfoItemCallback callback, void* user) const {
+    if (const auto bytes = BytesOf(picture, tag); !bytes.empty())
         callback(id, static_cast<int32_t>(bytes.size()), bytes.data(), user);
 }
 
 void TiffReader::ReportImageResources(const TiffStructure& tiff, const TiffDirectory& picture,
                                       InfoItemCallback callback, void* user) const {
-    ImageResources resources = SplitImageResources(BytesOf(kTagImageResources));
+    ImageResources resources = SplitImageResources(BytesOf(picture, kTagImageResources));
     if (const TiffValue* words = FindValue(picture, kTagPressWords)) {
         resources.words = words->bytes;
         // They are bytes even where the file calls them numbers.
