@@ -5,6 +5,7 @@
 #include <tiffio.h>
 
 using testing::Each;
+using testing::Ge;
 using testing::Le;
 
 namespace {
@@ -195,6 +196,14 @@ TEST(TiffMetadata, LongXmpGoesIntoAJpegFileAndBack) {
     // Who knows no second text still finds the short properties in the first.
     const std::string file(jpeg.bytes.begin(), jpeg.bytes.end());
     EXPECT_LT(file.find("Alps"), file.find("/xmp/extension/"));
+}
+
+TEST(TiffReading, WhiteOfLabColorsIsWhite) {
+    TestFolder folder;
+    BytesStream stream(MadeByMagick(folder, MakePicture(8, 8),
+                                    "-fill white -colorize 100% -colorspace Lab -white-point 0.3457,0.3585",
+                                    "tif"));
+    EXPECT_THAT(ReadPicture(nullptr, stream).Rgb(), Each(Ge(250)));
 }
 
 // Behind the thumbnail, or below it; as with cameras, the tags stand with the thumbnail.

@@ -178,6 +178,9 @@ void TiffRows::PrepareBuffers() {
     bandRows_ = static_cast<int>(std::clamp<uint32_t>(bandRows, 1, height_));
 
     if (form_ == Form::converted) {
+        // The white of Lab colours has to become the screen's, whatever the file says, or all looks yellow.
+        constexpr float kScreenWhite[] = {0.3127f, 0.3290f};
+        TIFFSetField(tiff, TIFFTAG_WHITEPOINT, kScreenWhite);
         char message[1024];
         converter_ = std::make_unique<Converter>();
         if (!TIFFRGBAImageBegin(&converter_->image, tiff, 1, message))
