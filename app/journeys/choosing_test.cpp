@@ -242,6 +242,15 @@ void WriteAgainAndHoldBack(const std::string& picture, const std::string& copy) 
     WaitFor("the folder to be read again", isWaiting);
 }
 
+// The last is held back, and the series is still open.
+void ChooseAllButTheLast(const std::vector<std::string>& row, const std::string& copy) {
+    ChooseSeries(row[0]);
+    WaitForChosen(5);
+    WriteAgainAndHoldBack(row[4], copy);
+    ClickThumbnail("row-3.jpg");
+    WaitForChosen(4);
+}
+
 TEST_F(Choosing, ASeriesIsWholeAlsoOnASlowDisk) {
     const std::string last = AddPictures(kRow).back();
     Start({}, [&] {
@@ -269,11 +278,7 @@ TEST_F(Choosing, ASeriesIsNotStitchedWithoutThePicturesOfASilentDisk) {
     const std::vector<std::string> row = AddPictures(kRow);
     Start({}, [&] {
         DismissSplash();
-        ChooseSeries(row[0]);
-        WaitForChosen(5);
-        WriteAgainAndHoldBack(row[4], Home("new.jpg"));
-        ClickThumbnail("row-3.jpg");
-        WaitForChosen(4);
+        ChooseAllButTheLast(row, Home("new.jpg"));
         Press("Return");
         AnswerMessage(kStringDiskIsSilent);
         HoldBack(nullptr);
@@ -285,11 +290,7 @@ TEST_F(Choosing, ASeriesStaysWhenThePictureThatWasClickedIsDamaged) {
     const std::vector<std::string> row = AddPictures(kRow);
     Start({}, [&] {
         DismissSplash();
-        ChooseSeries(row[0]);
-        WaitForChosen(5);
-        WriteAgainAndHoldBack(row[4], Home("new.jpg"));
-        ClickThumbnail("row-3.jpg");
-        WaitForChosen(4);
+        ChooseAllButTheLast(row, Home("new.jpg"));
         ASSERT_TRUE(RunCommand("convert " + row[2] + " png:" + Home("new.jpg")));
         fs::resize_file(Home("new.jpg"), 20'000); // it still tells its time
         fs::rename(Home("new.jpg"), row[2]);

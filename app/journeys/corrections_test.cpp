@@ -289,6 +289,20 @@ TEST_F(Corrections, StitchingAPairAgainKeepsTheSeamsThatWereLed) {
     });
 }
 
+TEST_F(Corrections, TheHintOnSeamsFitsANarrowGermanScreen) {
+    desktop = {.screen = {1024, 768}, .language = "de_DE"};
+    WithOverlapsOf(kRow, [] {
+        Click("rado_rado_text1");
+        const ZelObject hint = Control("view1221");
+        const int room = WidthOf(PlaceOf(hint));
+        SIZE whole{};
+        Send(hint, kTextSetEllipsis, false);
+        Send(hint, kGetPreferredSize, true, &whole);
+        EXPECT_LE(whole.cx, room);
+        EXPECT_GT(whole.cx, room / 2);
+    });
+}
+
 TEST_F(Corrections, LinesAndMarksFollowTheViewAndTheWindow) {
     desktop = {.language = "de_DE", .hasXServer = true};
     WithOverlapsOf(kRow, [&] {
