@@ -63,6 +63,7 @@ TEST_F(Journey, NoPanoramaIsLostByLoggingOut) {
 }
 
 TEST_F(Journey, NoPanoramaIsLostByKillingTheProgram) {
+    const auto before = std::signal(SIGHUP, SIG_DFL); // the tests may run under nohup
     Start(AddPictures(kRow), [] {
         WaitForPage(kPageResult);
         std::raise(SIGTERM);
@@ -72,5 +73,6 @@ TEST_F(Journey, NoPanoramaIsLostByKillingTheProgram) {
         AnswerMessage(kStringSaveChanges, "butn_no");
         WaitForEnd();
     });
+    std::signal(SIGHUP, before);
     EXPECT_TRUE(CacheFiles().empty());
 }

@@ -129,33 +129,35 @@ private:
 
 TEST(CupsSpooler, GivesUpASilentServerUntilItAnswers) {
     StartDesktop(); // the thread of its windows waits less long
+    const std::shared_ptr<Spooler> spooler = MakeCupsSpooler();
     OneQueue server;
     server.answers = false;
     const auto start = std::chrono::steady_clock::now();
-    EXPECT_TRUE(CupsSpooler()->List().empty());
-    EXPECT_EQ(CupsSpooler()->Describe(u"Office"), nullptr);
+    EXPECT_TRUE(spooler->List().empty());
+    EXPECT_EQ(spooler->Describe(u"Office"), nullptr);
     EXPECT_LT(std::chrono::steady_clock::now() - start, 60s); // CUPS itself takes minutes
     server.answers = true;
     server.answers.notify_all();
     EXPECT_TRUE(WaitForBackgroundThreads(60s));
-    EXPECT_NE(CupsSpooler()->Describe(u"Office"), nullptr);
+    EXPECT_NE(spooler->Describe(u"Office"), nullptr);
 
-    while (CupsSpooler()->List().empty() && std::chrono::steady_clock::now() - start < 60s) {
+    while (spooler->List().empty() && std::chrono::steady_clock::now() - start < 60s) {
     }
     server.answers = false;
     auto asked = std::chrono::steady_clock::now();
-    while (CupsSpooler()->List().size() == 1 && std::chrono::steady_clock::now() - asked < 100ms) {
+    while (spooler->List().size() == 1 && std::chrono::steady_clock::now() - asked < 100ms) {
         asked = std::chrono::steady_clock::now(); // that was the list of a moment ago
     }
-    EXPECT_EQ(CupsSpooler()->List().size(), 1u);
+    EXPECT_EQ(spooler->List().size(), 1u);
     server.answers = true;
     server.answers.notify_all();
     EXPECT_TRUE(WaitForBackgroundThreads(60s));
 }
 
 TEST(CupsSpooler, AJobThatWasGivenUpIsNeverPrinted) {
+    const std::shared_ptr<Spooler> spooler = MakeCupsSpooler();
     OneQueue server;
-    const SharedPrinter printer = CupsSpooler()->Describe(u"Office");
+    const SharedPrinter printer = spooler->Describe(u"Office");
     ASSERT_NE(printer, nullptr);
     const SharedFile pdf(std::tmpfile(), std::fclose);
     ASSERT_EQ(ftruncate(fileno(pdf.get()), 10 << 20), 0);
@@ -164,8 +166,7 @@ TEST(CupsSpooler, AJobThatWasGivenUpIsNeverPrinted) {
 
     server.takesDocuments = false;
     const auto start = std::chrono::steady_clock::now();
-    EXPECT_FALSE(
-        CupsSpooler()->Submit(job, pdf, [&] { return std::chrono::steady_clock::now() - start < 1s; }));
+    EXPECT_FALSE(spooler->Submit(job, pdf, [&] { return std::chrono::steady_clock::now() - start < 1s; }));
     server.takesDocuments = true;
     server.takesDocuments.notify_all();
     EXPECT_TRUE(WaitForBackgroundThreads(60s));
@@ -173,7 +174,7 @@ TEST(CupsSpooler, AJobThatWasGivenUpIsNeverPrinted) {
     EXPECT_FALSE(server.hasClosedJob);
 
     std::rewind(pdf.get());
-    EXPECT_TRUE(CupsSpooler()->Submit(job, pdf, [] { return true; }));
+    EXPECT_TRUE(spooler->Submit(job, pdf, [] { return true; }));
     EXPECT_TRUE(server.hasClosedJob);
 }
 

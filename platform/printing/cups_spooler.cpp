@@ -120,7 +120,6 @@ private:
 
 } // namespace
 
-std::shared_ptr<Spooler> CupsSpooler() {
-    static const auto queues = std::make_shared<Queues>();
-    return queues;
+std::shared_ptr<Spooler> MakeCupsSpooler() {
+    return std::make_shared<Queues>();
 }

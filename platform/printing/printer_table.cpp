@@ -60,8 +60,9 @@ void SetPrinterTable(std::optional<std::vector<PrinterDescription>> printers) {
 }
 
 std::shared_ptr<Spooler> CurrentSpooler() {
+    static const std::shared_ptr<Spooler> queues = MakeCupsSpooler();
     const Guard guard(tableLock);
-    return table ? table : CupsSpooler();
+    return table ? table : queues;
 }
 
 bool ForEachBlock(std::FILE* file, const std::function<bool(std::string_view)>& take) {

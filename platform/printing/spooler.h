@@ -31,7 +31,8 @@ public:
 };
 
 std::shared_ptr<Spooler> CurrentSpooler();
-std::shared_ptr<Spooler> CupsSpooler();
+// One that knows of no printer yet.
+std::shared_ptr<Spooler> MakeCupsSpooler();
 
 // Null also when it has no papers, or the name is null.
 SharedPrinter UsablePrinter(const WCHAR* name);

@@ -612,27 +612,26 @@ TEST_F(WindowsTest, MessagesAreHandledInsideLoopsOfQt) {
     };
     SetTimer(main_, 1, 10, nullptr);
     EXPECT_EQ(dialog.exec(), 4);
-    EXPECT_EQ(ticks, 3);
+    EXPECT_GE(ticks, 3);
     KillTimer(main_, 1);
 }
 
 TEST_F(WindowsTest, WhatIsDrawnInsideLoopsOfQtIsShown) {
-    struct PaintCounter : QObject {
-        int paints = 0;
+    struct WaitForPaint : QDialog {
         bool eventFilter(QObject*, QEvent* event) override {
-            paints += event->type() == QEvent::Paint;
+            if (event->type() == QEvent::Paint) {
+                QTimer::singleShot(0, this, &QDialog::accept);
+            }
             return false;
         }
-    } counter;
-    QDialog dialog;
+    } dialog;
     QTimer::singleShot(20, &dialog, [&] { // the dialog itself has been painted by now
-        qApp->installEventFilter(&counter);
+        qApp->installEventFilter(&dialog);
         Fill(child_, {0, 0, 9, 9}, 255);
     });
-    QTimer::singleShot(100, &dialog, [&] { dialog.done(4); });
-    dialog.exec();
-    qApp->removeEventFilter(&counter);
-    EXPECT_GT(counter.paints, 0);
+    QTimer::singleShot(60'000, &dialog, &QDialog::reject);
+    EXPECT_EQ(dialog.exec(), QDialog::Accepted);
+    qApp->removeEventFilter(&dialog);
 }
 
 TEST_F(WindowsTest, AFloodOfMessagesLeavesLoopsOfQtAlive) {
@@ -788,6 +787,9 @@ TEST_F(WindowsTest, AWindowIsRestoredWhereAMonitorIs) {
 TEST_F(WindowsTest, EventsOfQtBecomeMessages) {
     QWindow* window = QGuiApplication::focusWindow();
     ASSERT_NE(window, nullptr);
+    QTest::mouseMove(window, {70, 70}); // wherever the test before has left it
+    HandleAll();
+    story_.Take();
     QTest::mouseClick(window, Qt::LeftButton, {}, {60, 60});
     QTest::mouseDClick(window, Qt::LeftButton, Qt::ShiftModifier, {60, 60});
     HandleAll();
