@@ -89,7 +89,10 @@ void ChooseAutoStyleLayout(StitchSession& session) {
         std::optional<OverlapWitness> witness;
         Arrangement chosen = Arrange(session, widths, witness);
         // Of some pairs keypoints know nothing, such as those of a bare wall. One gap is named afterwards:
-        // there a picture is missing, or one doesn't belong to the others.
+        // there a picture is missing, or one doesn't belong to the others. The lines of a grid that lacks a
+        // picture have one too, as the files follow each other, but don't lie side by side.
+        if (!chosen.holdsTogether)
+            chosen = witness->LineUp(chosen.columns);
         const bool hasOneGap = chosen.confirmed > 0 && chosen.links - chosen.confirmed == 1;
         if (chosen.elsewhere > 0 || !(chosen.holdsTogether || hasOneGap))
             throw CodedError(kStitchNoArrangement);

@@ -122,8 +122,8 @@ std::optional<double> OverlapWitness::ShiftTo(int first, int second) {
 }
 
 // Each picture joins those placed before it by the strongest of its links, so that a chance likeness counts
-// for nothing, and a circle is cut where its pictures share least. What none of them joins lies far beyond,
-// in the order of the files' names.
+// for nothing, and a circle is cut where its pictures share least. What none of them joins lies far beyond:
+// the parts follow each other as the photographer took them, which the files' names tell.
 void OverlapWitness::FindPlaces(int percent) {
     constexpr double kFarBeyond = 1000;
     const int count = int(pictures_.size());
@@ -131,13 +131,19 @@ void OverlapWitness::FindPlaces(int percent) {
     std::vector<size_t> strongest(count);
     std::vector<int> waiting = AllPictures(session_);
     std::ranges::sort(waiting, {}, [&](int picture) { return session_.grid.entries[picture].path; });
+    double course = 0;
+    for (int i = 1; i < count; ++i) {
+        const PlanePoint shift = StepBetween(waiting[i - 1], waiting[i]).shift;
+        course += shift.x + shift.y;
+    }
+    const double farBeyond = std::copysign(kFarBeyond, course);
     double beyond = 0;
     for (auto next = waiting.begin(); next != waiting.end();) {
         const int last = *next;
         waiting.erase(next);
         if (strongest[last] == 0) {
             places_[last] = {beyond, beyond};
-            beyond += kFarBeyond;
+            beyond += farBeyond;
         }
         for (const int picture : waiting)
             if (const Step step = StepBetween(last, picture); step.witnesses > strongest[picture]) {
