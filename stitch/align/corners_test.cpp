@@ -37,7 +37,7 @@ TEST(Corners, LieWhereEdgesMeetAndTheStrongestComeFirst) {
         RECT place;
         int contrast;
     } patches[] = {
-        {{70, 20, 100, 70}, 120}, {{20, 20, 50, 40}, 30}, {{20, 55, 50, 75}, 6}}; // the last is too faint
+        {{70, 20, 100, 70}, 120}, {{20, 20, 50, 40}, 30}, {{20, 55, 50, 75}, 10}}; // the last is too faint
     Drawing drawing(120, 90);
     for (const auto& [place, contrast] : patches)
         drawing.Add(place, contrast);
@@ -61,4 +61,11 @@ TEST(Corners, AreSpreadBeyondAStrongPattern) {
         const std::vector<POINT> found = drawing.Corners();
         EXPECT_EQ(std::ranges::count_if(found, [](const POINT& p) { return p.x > 300; }), cells == 4 ? 4 : 0);
     }
+}
+
+TEST(Corners, ASlantingEdgeHasNone) {
+    Drawing drawing(120, 90);
+    for (int y = 0; y < 90; ++y)
+        drawing.Add({0, y, 15 + y, y + 1}, 120);
+    EXPECT_TRUE(drawing.Corners().empty());
 }

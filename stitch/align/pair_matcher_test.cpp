@@ -6,6 +6,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <climits>
 #include <cmath>
 #include <cstdlib>
 #include <string>
@@ -15,11 +17,11 @@ namespace {
 constexpr int kLevel = 1, kWidth = 120, kHeight = 100; // of the pictures at that level
 constexpr double kFocalLength = 4000;                  // so long that a turn is a shift
 
-// Pieces of a wall, or bare pictures, of which the second lies so far to the right or above.
+// Pieces of a wall that is painted up to a height, of which the second lies so far to the right or above.
 struct Neighbours {
     StitchSession session;
 
-    Neighbours(bool toRight, bool isPlanar, const POINT& shift, bool isBare = false) {
+    Neighbours(bool toRight, bool isPlanar, const POINT& shift, int painted = INT_MAX) {
         session.camera = {isPlanar ? kModelPlanar : kModelRotationGiven, kFocalLength * (1 << kLevel)};
         session.coarsestLevel = 9; // far from the levels at which all is searched
         session.finestLevel = 0;
@@ -33,7 +35,7 @@ struct Neighbours {
             CImage picture;
             picture.Create(kWidth, kHeight);
             picture.FillColor(0x808080);
-            for (int y = 0; y < kHeight && !isBare; ++y)
+            for (int y = 0; y < kHeight && y + i * shift.y < painted; ++y)
                 for (int x = 0; x < kWidth; ++x)
                     world.LookAtWall(2 * (x + i * shift.x), 2 * (y + i * shift.y), picture.Row(y) + 3 * x);
             ImageEntry& entry = session.grid.entries[i];
@@ -45,6 +47,12 @@ struct Neighbours {
     }
     NeighbourLink& Link() { return session.grid.Pairs()[0].Link(); }
 };
+
+int CountRight(const NeighbourLink& link, const POINT& shift) {
+    return int(std::ranges::count_if(link.points, [&](const LinkPoint& p) {
+        return std::abs(p.x - p.neighbourX - shift.x) <= 1 && std::abs(p.y - p.neighbourY - shift.y) <= 1;
+    }));
+}
 
 } // namespace
 
@@ -82,11 +90,8 @@ TEST(PairMatcher, LooksForEachPointAroundThePlaceOfTheLevelBefore) {
                                                   Matrix3d::FromAxisAngle({1, 0, 0}, y / kFocalLength);
                 MatchFineLevel(pair.session, kLevel, {});
             }
-            int right = 0;
-            for (const LinkPoint& p : link.points)
-                right += std::abs(p.x - p.neighbourX - shift.x) <= 1 &&
-                         std::abs(p.y - p.neighbourY - shift.y) <= 1;
-            EXPECT_EQ(right, c.isFound ? std::ssize(link.points) : 0);
+            EXPECT_EQ(CountRight(link, shift), c.isFound ? std::ssize(link.points) : 0);
+            EXPECT_FALSE(link.syntheticPoints);
         }
 }
 
@@ -94,7 +99,7 @@ TEST(PairMatcher, BareWallsLieWhereSmallerPicturesPutThem) {
     constexpr double kTurn = 0.08;
     for (const bool toRight : {true, false}) {
         const POINT shift = toRight ? POINT{70, 3} : POINT{-2, 55};
-        Neighbours pair(toRight, true, shift, true);
+        Neighbours pair(toRight, true, shift, 0);
         NeighbourLink& link = pair.Link();
         link.points = {{shift.x, shift.y, 0, 0}};
         link.coarseAngle = kTurn;
@@ -106,5 +111,44 @@ TEST(PairMatcher, BareWallsLieWhereSmallerPicturesPutThem) {
         EXPECT_NEAR(middle.x, kWidth / 2.0 + shift.x, 2);
         EXPECT_NEAR(middle.y, kHeight / 2.0 + shift.y, 2);
         EXPECT_NEAR(link.transform.m01, kTurn, 0.03);
+    }
+}
+
+TEST(PairMatcher, TheFewPointsOfABareLevelDoNotReplaceManyOfTheLevelBefore) {
+    const struct {
+        int painted, found, before;
+        bool isKept;
+    } cases[] = {{17, 10, 14, false}, {17, 10, 16, true}, {23, 16, 40, false}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.before);
+        Neighbours pair(true, false, {70, 0}, c.painted);
+        NeighbourLink& link = pair.Link();
+        link.overlapThere = {0, 0, 2 * (kWidth - 70), 2 * kHeight};
+        link.transform = Matrix3d::FromAxisAngle({0, -1, 0}, 70 / kFocalLength);
+        link.points.assign(c.before, {37, 5, 2, 5});
+        MatchFineLevel(pair.session, kLevel, {});
+        EXPECT_EQ(link.points.size(), c.isKept ? c.before : c.found);
+        EXPECT_EQ(link.points[0] == (LinkPoint{74, 10, 4, 10}), c.isKept);
+    }
+}
+
+TEST(PairMatcher, KeypointsFindANeighbourAnywhereButOnItsWrongSide) {
+    const struct {
+        POINT shift;
+        bool isFound;
+    } cases[] = {{{70, 3}, true},
+                 {{5, -40}, true},
+                 {{-5, 40}, true},
+                 {{-30, 5}, false},
+                 {{3, -2}, false}}; // dust and dates stay in their place as well
+    for (const auto& [shift, isFound] : cases) {
+        SCOPED_TRACE(shift.x);
+        Neighbours pair(true, false, shift);
+        pair.session.coarsestLevel = kLevel + 3;
+        NeighbourLink& link = pair.Link();
+        link.overlapThere = {0, 0, 100, 2 * kHeight};
+        link.transform = Matrix3d::FromAxisAngle({0, -1, 0}, 30 / kFocalLength); // wrong
+        MatchFineLevel(pair.session, kLevel, {});
+        EXPECT_EQ(CountRight(link, shift), isFound ? std::ssize(link.points) : 0);
     }
 }

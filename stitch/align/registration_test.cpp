@@ -310,24 +310,47 @@ TEST(Registration, NoPictureBurnsOutToFollowAnother) {
     }
 }
 
+// Two square pictures with points that a turn of the camera carries onto each other.
+static void LinkPictures(StitchSession& session, int layout, int side, const Matrix3d& turn, double focal) {
+    session.grid.mode = layout;
+    session.grid.entries.resize(session.grid.count = 2);
+    session.grid.Reshape(2, 1);
+    for (ImageEntry& entry : session.grid.entries)
+        entry.width = entry.height = session.largestWidth = session.largestHeight = side;
+    const double middle = (side - 1) / 2.0;
+    for (const int x : {3, 5, 7})
+        for (const int y : {2, 5, 8}) {
+            const POINT there{x * side / 10, y * side / 10};
+            const POINT here = ProjectThroughRotation(turn, focal, there, {middle, middle}, {middle, middle});
+            session.grid.Pairs()[0].Link().points.push_back({here.x, here.y, there.x, there.y});
+        }
+}
+
 TEST(Registration, APairThatCannotLieSoGetsAUsualStep) {
-    const Matrix3d wrong[] = {Matrix3d::FromAxisAngle({0, 1, 0}, 0.4),  // on the other side
-                              Matrix3d::FromAxisAngle({0, 0, 1}, 2.0)}; // nearly upside down
-    for (const Matrix3d& turn : wrong) {
+    const struct {
+        int layout;
+        Matrix3d turn;
+        double focal, step;
+    } cases[] = {{kLayoutRow, Matrix3d::FromAxisAngle({0, 1, 0}, 0.4), 300, 100.5 / 300}, // on the other side
+                 {kLayoutColumn, Matrix3d::FromAxisAngle({-1, 0, 0}, 0.4), 300, 100.5 / 300},
+                 {kLayoutRow, Matrix3d::FromAxisAngle({0, 0, 1}, 2), 300, 100.5 / 300}, // nearly upside down
+                 {kLayoutRow, Matrix3d::FromAxisAngle({0, 1, 0}, 0.4), 120, std::numbers::pi / 6}};
+    for (const auto& [layout, turn, focal, step] : cases) {
         StitchSession session;
-        session.camera.focalLength = 300;
-        session.grid.entries.resize(session.grid.count = 2);
-        session.grid.Reshape(2, 1);
-        for (ImageEntry& entry : session.grid.entries)
-            entry.width = entry.height = 201;
-        NeighbourLink& link = session.grid.entries[0].right;
-        for (const int x : {60, 100, 140})
-            for (const int y : {50, 100, 160}) {
-                const POINT here = ProjectThroughRotation(turn, 300, {x, y}, {100, 100}, {100, 100});
-                link.points.push_back({here.x, here.y, x, y});
-            }
+        session.camera.focalLength = focal;
+        LinkPictures(session, layout, 201, turn, focal);
         FitLinkTransforms(session, 0);
-        EXPECT_NEAR(link.transform.m02, -std::sin(100.5 / 300), 1e-9);
+        const GridPair pair = session.grid.Pairs()[0];
+        EXPECT_NEAR(pair.Along(pair.Link().transform.m02, pair.Link().transform.m12), -std::sin(step), 1e-9);
+    }
+}
+
+TEST(Registration, FindsWideAndLongLenses) {
+    for (const double focal : {1300.0, 8000.0}) {
+        StitchSession session;
+        LinkPictures(session, kLayoutRow, 2001, Matrix3d::FromAxisAngle({0, -1, 0}, 700 / focal), focal);
+        EstimateFocalLength(session, 0);
+        EXPECT_NEAR(session.camera.focalLength / focal, 1, 0.02);
     }
 }
 
