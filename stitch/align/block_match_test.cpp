@@ -39,7 +39,7 @@ TEST(Blocks, AreNotFoundInPlacesThatDifferMuchOrShowNothing) {
                  {"different", 20, 220, 60, true, false},
                  {"different, for scans", 20, 220, 60, false, true},
                  {"soft", 116, 140, 0, true, true},
-                 {"hardly anything to see", 118, 130, 0, true, false},
+                 {"hardly anything to see", 117, 131, 0, true, false},
                  {"nothing there", 110, 130, -1, false, false}};
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
@@ -54,6 +54,12 @@ TEST(Blocks, AreNotFoundInPlacesThatDifferMuchOrShowNothing) {
             EXPECT_EQ(found.y, 14);
         }
     }
+}
+
+TEST(Blocks, OfABareWallAreNotFoundInAPattern) {
+    POINT found{16, 16};
+    EXPECT_FALSE(
+        MatchBlock(Noise(12, 127, 129), {6, 6}, Noise(32, 60, 180), {-14, -14, 15, 15}, false, found));
 }
 
 TEST(Blocks, OfPlacesThatAreAboutAsGoodTheNearestCounts) {

@@ -63,6 +63,12 @@ TEST(Corners, AreSpreadBeyondAStrongPattern) {
     }
 }
 
+TEST(Corners, OfTwoThatNearlyTouchOneIsLeft) {
+    Drawing drawing(60, 40);
+    drawing.Add({25, 10, 32, 30}, 120);
+    EXPECT_EQ(drawing.Corners().size(), 2);
+}
+
 TEST(Corners, ASlantingEdgeHasNone) {
     Drawing drawing(120, 90);
     for (int y = 0; y < 90; ++y)

@@ -182,7 +182,7 @@ TEST(Keypoints, AgreeOnHowTheSecondViewLies) {
         SCOPED_TRACE(c.name);
         Pairs pairs;
         for (int i = 0; i < c.count; ++i) {
-            const float x = float(40 + i % 4 * 60), y = float(40 + i / 4 * 50);
+            const float x = float(40 + i % 3 * 60), y = float(40 + i / 3 * 50);
             pairs.Add(x, y, c.a * x + c.b * y + 100, c.c * x + c.d * y + 100);
             pairs.Add(x, y, c.a * x + c.b * y + 100, c.c * x + c.d * y + 100); // the same again
         }
