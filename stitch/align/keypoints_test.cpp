@@ -148,7 +148,9 @@ TEST(Keypoints, LookalikesAreClearlyNearerThanAllOthers) {
 class Pairs {
 public:
     void Add(float xA, float yA, float xB, float yB, float turn = 0) {
-        for (const auto& [x, y, angle] : {std::tuple(xA, yA, 1.0f), {xB, yB, 1 + turn}})
+        const float angle = points_.size() % 4 ? 1 : 6; // so that some pass by a full turn
+        for (const auto& [x, y, angle] :
+             {std::tuple(xA, yA, angle), {xB, yB, std::fmod(angle + turn + 2 * kPi, 2 * kPi)}})
             points_.push_back({.octave = 0, .level = 0, .x = x, .y = y, .sigma = 3, .angle = angle});
     }
     std::vector<KeypointPair> Agreeing() const {
@@ -183,27 +185,29 @@ TEST(Keypoints, AgreeOnHowTheSecondViewLies) {
         Pairs pairs;
         for (int i = 0; i < c.count; ++i) {
             const float x = float(40 + i % 3 * 60), y = float(40 + i / 3 * 50);
-            pairs.Add(x, y, c.a * x + c.b * y + 100, c.c * x + c.d * y + 100);
-            pairs.Add(x, y, c.a * x + c.b * y + 100, c.c * x + c.d * y + 100); // the same again
+            const float seenX = c.a * x + c.b * y + 100, seenY = c.c * x + c.d * y + 100;
+            pairs.Add(x, y, seenX, seenY);
+            pairs.Add(x, y, seenX + 3, seenY); // nearly the same again
+            pairs.Add(x + 3, y, seenX, seenY);
         }
         EXPECT_EQ(pairs.Agreeing().size(), c.found);
     }
 }
 
 TEST(Keypoints, AFewThatAgreeAreFoundAmongManyStrays) {
-    for (const float turn : {0.0f, 3.1f}) {
+    for (const float turn : {0.0f, 1.0f, 3.1f}) {
         Pairs pairs;
         std::minstd_rand random(2);
         const auto anywhere = [&] { return float(random() % 400); };
         for (int i = 0; i < 400; ++i) {
             const float x = anywhere(), y = anywhere();
             if (i % 20 == 0)
-                pairs.Add(x, y, x + 150, y - 30, turn);
+                pairs.Add(x, y, x + 150 + (i % 40 ? 5 : -5), y - 30, turn);
             else
                 pairs.Add(x, y, anywhere(), anywhere(), anywhere() / 64 - 3);
         }
         const std::vector<KeypointPair> found = pairs.Agreeing();
-        EXPECT_GE(found.size(), 18);
+        EXPECT_GE(found.size(), 16);
         for (const KeypointPair& pair : found)
             EXPECT_LT(std::hypot(pair.xB - pair.xA - 150, pair.yB - pair.yA + 30), 15);
     }

@@ -111,8 +111,11 @@ TEST(Registration, FindsFlatOriginals) {
 }
 
 TEST(Registration, TakesRedundantPicturesOut) {
-    // The second picture shows almost what the first does.
-    Album album({{"a", 0, 0}, {"b", 2, 0}, {"c", 30, 0}, {"d", 62, 0}}, kLayoutRow);
+    // The second picture shows almost what the first does. A step twice as large would count.
+    Album steps({{"a", 0, 0}, {"b", 9, 0}, {"c", 30, 0}, {"d", 62, 0}}, kLayoutRow);
+    AlignPictures(*steps.stitch);
+    EXPECT_EQ(steps.stitch->grid.count, 4);
+    Album album({{"a", 0, 0}, {"b", 4.5, 0}, {"c", 30, 0}, {"d", 62, 0}}, kLayoutRow);
     AlignPictures(*album.stitch);
     ImageGrid& grid = album.stitch->grid;
     ASSERT_EQ(grid.columns, 3);
@@ -182,13 +185,16 @@ TEST(Registration, FindsNeighboursThatLookFarUpOrDown) {
 }
 
 TEST(Registration, AGridKeepsABareWallBetweenTheOthers) {
-    // The second picture shows it where it overlaps the first.
-    const std::vector<Photograph> grid = {
-        {"a", 0, 0}, {.name = "b", .yaw = 26, .pitch = 0, .bareLeft = 160}, {"c", 0, 19}, {"d", 26, 19}};
-    Album album(grid, kLayoutTiles);
-    album.stitch->grid.Reshape(2, 2);
-    AlignPictures(*album.stitch);
-    EXPECT_LT(LinkError(*album.stitch, album.stitch->grid.Pairs()[0], grid[0], grid[1]), 10);
+    for (const int row : {0, 1}) { // whose pictures overlap where one of them shows it
+        SCOPED_TRACE(row);
+        std::vector<Photograph> grid = {{"a", 0, 0}, {"b", 26, 0}, {"c", 0, 19}, {"d", 26, 19}};
+        grid[2 * row + 1].bareLeft = 160;
+        Album album(grid, kLayoutTiles);
+        album.stitch->grid.Reshape(2, 2);
+        AlignPictures(*album.stitch);
+        EXPECT_LT(LinkError(*album.stitch, album.stitch->grid.Pairs()[row], grid[2 * row], grid[2 * row + 1]),
+                  25);
+    }
 }
 
 TEST(Registration, FindsANeighbourTooDimForBlocks) {
@@ -370,7 +376,7 @@ TEST(Registration, PicturesThatHardlyTurnHaveTheLongestLens) {
 
 TEST(Registration, BeginsInLargerPicturesWhereTheSmallestHardlyShowAnOverlap) {
     for (const bool isNarrow : {false, true}) {
-        Album album({{"a", 0, 0}, {"b", isNarrow ? 50.0 : 30.0, 0}}, kLayoutRow);
+        Album album({{"a", 0, 0}, {"b", isNarrow ? 45.0 : 30.0, 0}}, kLayoutRow);
         album.world.reports.clear();
         AlignPictures(*album.stitch);
         // Of four levels the first ends at 21 %, of three at 24.

@@ -19,7 +19,8 @@ constexpr int kPictures = 10, kWidth = 600, kHeight = 400;
 constexpr double kFocalLength = 500, kDegree = std::numbers::pi / 180;
 
 // Each picture is 36 degrees further on. The neighbours in wrong pairs lie a fifth of the height too high,
-// all others by the drift, and the second pair by the rise.
+// all others by the drift, and the second pair by the rise. Wrong pairs have few points, and so have all when
+// all are doubtful.
 void MakeRing(StitchSession& session, const std::set<int>& wrong, const std::set<int>& doubtful,
               int drift = 0, int rise = 0) {
     session.grid.mode = kLayoutRing;
@@ -37,7 +38,7 @@ void MakeRing(StitchSession& session, const std::set<int>& wrong, const std::set
         for (auto& table : entry.exposure)
             std::iota(std::begin(table), std::end(table), 0);
         for (int y = 20; y < kHeight; y += 60)
-            for (int x = 20; x < (wrong.contains(i) ? 80 : 200); x += 60) {
+            for (int x = 20; x < (wrong.contains(i) || doubtful.size() == kPictures ? 80 : 200); x += 60) {
                 const Vector3d ray =
                     step * Vector3d{x - (kWidth - 1) / 2.0, y - (kHeight - 1) / 2.0, -kFocalLength};
                 const double scale = -kFocalLength / ray.z;
@@ -108,6 +109,11 @@ TEST(Placement, IsLevelHoweverTheCameraWasHeld) {
         double mostLean; // degrees
     } cases[] = {
         {"a row that looks up", kLayoutRow, 3, {Camera(0, 20), Camera(30, 20), Camera(60, 20)}, 0.1},
+        {"a wide row that looks far up",
+         kLayoutRow,
+         6,
+         {Camera(0, 50), Camera(45, 50), Camera(90, 50), Camera(135, 50), Camera(180, 50), Camera(225, 50)},
+         0.1},
         {"a grid", kLayoutTiles, 2, {Camera(0, 5), Camera(30, 5), Camera(0, 35), Camera(30, 35)}, 0.1},
         {"a row whose first camera leans", kLayoutRow, 2, {Camera(0, 0, 9), Camera(30, 0)}, 18},
         {"a row whose middle camera leans",
@@ -133,6 +139,14 @@ TEST(Placement, IsLevelHoweverTheCameraWasHeld) {
             const Vector3d seen = session.grid.entries[i].placement * (c.cameras[i].Transposed() * axis);
             EXPECT_LT(std::acos(std::min(Dot(seen, axis), 1.0)) / kDegree, c.mostLean) << i;
         }
+        // And the canvas begins where the first picture does.
+        double begin = 1;
+        for (const int y : {1 - kHeight, kHeight - 1}) {
+            const Vector3d corner =
+                session.grid.entries[0].placement * Vector3d{(1 - kWidth) / 2.0, y / 2.0, -kFocalLength};
+            begin = std::min(begin, std::atan2(c.layout == kLayoutColumn ? corner.y : corner.x, -corner.z));
+        }
+        EXPECT_NEAR(begin, 0, 1e-6);
     }
 }
 
