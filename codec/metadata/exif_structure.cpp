@@ -138,22 +138,41 @@ private:
     uint64_t offset_;
 };
 
-// Whether a maker note holds a directory, behind whatever name it begins with, whose values are found by
-// offsets from the start of the EXIF data: read at its old place, it has long values, and they lie inside it.
-bool CountsFromOutside(const TiffValue& note) {
+// Where the long values end of a maker note that holds a directory, behind whatever name it begins with,
+// whose values are found by offsets from the start of the EXIF data. 0: it holds none, or they aren't in
+// `exif`.
+uint64_t EndOfLongValues(ByteSource& exif, uint64_t start, const TiffValue& note) {
     constexpr uint32_t kLongestName = 32;
-    MovedSource source(note.bytes, note.offset);
+    MovedSource inside(note.bytes, note.offset);
     for (const bool bigEndian : {false, true}) {
-        for (uint32_t name = 0; name <= kLongestName; name += 2) {
-            const TiffStructure::Result read =
-                TiffStructure{source, 0, bigEndian}.ReadDirectory(note.offset + name);
-            const bool hasLongValue = std::ranges::any_of(
-                read.values, [](const auto& entry) { return entry.second.bytes.size() > 4; });
-            if (hasLongValue && 2 * read.values.size() > read.entryCount)
-                return true;
+        for (uint32_t at = note.offset; at <= note.offset + kLongestName; at += 2) {
+            if (TiffStructure{inside, 0, bigEndian}.ReadDirectory(at).entryCount == 0)
+                continue;
+            const TiffStructure::Result read = TiffStructure{exif, start, bigEndian}.ReadDirectory(at);
+            uint64_t end = 0;
+            for (const auto& [tag, value] : read.values)
+                if (value.bytes.size() > 4)
+                    end = std::max(end, value.offset + uint64_t{value.bytes.size()});
+            if (end != 0 && 2 * read.values.size() > read.entryCount)
+                return end;
         }
     }
-    return false;
+    return 0;
+}
+
+bool CountsFromOutside(const TiffValue& note) {
+    MovedSource inside(note.bytes, note.offset);
+    return EndOfLongValues(inside, 0, note) != 0;
+}
+
+// Some cameras give a maker note the size of its directory alone, and the values lie behind it.
+void TakeInOutlyingValues(const TiffStructure& exif, TiffValue& note) {
+    const uint64_t size = EndOfLongValues(exif.bytes, exif.start, note) - note.offset;
+    if (note.offset == 0 || size <= note.bytes.size() || size > kLongestTiff / 2) // others need room, too
+        return;
+    std::vector<uint8_t> bytes(size);
+    if (exif.bytes.Read(exif.start + note.offset, bytes.data(), size))
+        note = {kTagUndefined, static_cast<uint32_t>(size), std::move(bytes), note.offset};
 }
 
 // A note that has to leave its place, and would then be read as garbage, is left out.
@@ -200,11 +219,16 @@ void ReadExifDirectory(const TiffStructure& exif, uint64_t offset, DirectoryFilt
         return;
     if (const uint32_t interop = TakeOffset(groups[kGroupExif], kTagInteropDirectory))
         ReadGroup(exif, interop, kGroupInterop, filter, groups);
-    const TiffValue* note = FindValue(*groups[kGroupExif], kTagMakerNote);
-    if (note && note->bytes.size() > sizeof kMakerHead &&
-        std::equal(kMakerHead, kMakerHead + kMakerNameSize, note->bytes.begin()) &&
-        ReadGroup(exif, note->offset + sizeof kMakerHead, kGroupMaker, filter, groups))
-        groups[kGroupExif]->erase(kTagMakerNote);
+    const auto found = groups[kGroupExif]->find(kTagMakerNote);
+    if (found == groups[kGroupExif]->end())
+        return;
+    TiffValue& note = found->second;
+    if (note.bytes.size() > sizeof kMakerHead &&
+        std::equal(kMakerHead, kMakerHead + kMakerNameSize, note.bytes.begin()) &&
+        ReadGroup(exif, note.offset + sizeof kMakerHead, kGroupMaker, filter, groups))
+        groups[kGroupExif]->erase(found);
+    else
+        TakeInOutlyingValues(exif, note);
 }
 
 void ReadGpsDirectory(const TiffStructure& exif, uint64_t offset, DirectoryFilter filter,

@@ -138,4 +138,21 @@ TEST(ExifStructure, AMakerNoteThatMustMoveStaysOnlyIfItIsReadableAnywhere) {
     }
 }
 
+TEST(ExifStructure, ValuesBehindTheNamedSizeOfAMakerNoteStayWithIt) {
+    constexpr uint32_t kExifAt = 40, kNoteAt = 200, kDirectoryAlone = 18;
+    const std::vector<uint8_t> note = DirectoryBytes({{1, TiffValue::Text("some lens")}}, kNoteAt);
+    TiffValue place = TiffValue::Long(kNoteAt);
+    place.type = kTagUndefined;
+    place.count = kDirectoryAlone;
+    ByteRecord tiff;
+    tiff.Text("II").U16(42).U32(8);
+    tiff.Bytes(DirectoryBytes({{kTagExifDirectory, TiffValue::Long(kExifAt)}}, 8));
+    tiff.Zeros(kExifAt - tiff.Size()).Bytes(DirectoryBytes({{kTagMakerNote, place}}, kExifAt));
+    tiff.Zeros(kNoteAt - tiff.Size()).Bytes(note).Zeros(100);
+    ExifGroups groups;
+    std::optional<Thumbnail> thumbnail;
+    ReadExif(tiff.Get(), KeepKnownTags, groups, thumbnail);
+    EXPECT_EQ(groups[kGroupExif]->at(kTagMakerNote).bytes, note);
+}
+
 } // namespace
