@@ -11,40 +11,45 @@
 #include <cmath>
 #include <cstdlib>
 #include <string>
+#include <vector>
 
 namespace {
 
 constexpr int kLevel = 1, kWidth = 120, kHeight = 100; // of the pictures at that level
 constexpr double kFocalLength = 4000;                  // so long that a turn is a shift
 
-// Pieces of a wall that is painted up to a height, of which the second lies so far to the right or above.
+// Pieces of a wall that is painted up to a height, by the places of their first pixels.
 struct Neighbours {
     StitchSession session;
 
-    Neighbours(bool toRight, bool isPlanar, const POINT& shift, int painted = INT_MAX) {
+    Neighbours(int layout, bool isPlanar, const std::vector<POINT>& places, int painted = INT_MAX,
+               int width = kWidth) {
         session.camera = {isPlanar ? kModelPlanar : kModelRotationGiven, kFocalLength * (1 << kLevel)};
         session.coarsestLevel = 9; // far from the levels at which all is searched
         session.finestLevel = 0;
-        session.largestWidth = session.largestHeight = kWidth << kLevel;
-        session.grid.mode = toRight ? kLayoutRow : kLayoutColumn;
-        session.grid.count = 2;
-        session.grid.Reshape(2, 1);
-        session.grid.entries.resize(2);
+        session.largestWidth = session.largestHeight = width << kLevel;
+        session.grid.mode = layout;
+        session.grid.count = int(places.size());
+        session.grid.Reshape(session.grid.count, 1);
         static const PaintedWorld world;
-        for (int i = 0; i < 2; ++i) {
+        for (const POINT& place : places) {
             CImage picture;
-            picture.Create(kWidth, kHeight);
+            picture.Create(width, kHeight);
             picture.FillColor(0x808080);
-            for (int y = 0; y < kHeight && y + i * shift.y < painted; ++y)
-                for (int x = 0; x < kWidth; ++x)
-                    world.LookAtWall(2 * (x + i * shift.x), 2 * (y + i * shift.y), picture.Row(y) + 3 * x);
-            ImageEntry& entry = session.grid.entries[i];
-            entry.width = kWidth << kLevel;
+            for (int y = 0; y < kHeight && y + place.y < painted; ++y)
+                for (int x = 0; x < width; ++x)
+                    world.LookAtWall(2 * (x + place.x), 2 * (y + place.y), picture.Row(y) + 3 * x);
+            ImageEntry& entry = session.grid.entries.emplace_back();
+            entry.width = width << kLevel;
             entry.height = kHeight << kLevel;
             entry.levels.resize(kLevel + 1);
             entry.levels[kLevel] = BlockOwner(picture.Detach());
         }
     }
+    // The second lies so far to the right or above.
+    Neighbours(bool toRight, bool isPlanar, const POINT& shift, int painted = INT_MAX)
+        : Neighbours(toRight ? kLayoutRow : kLayoutColumn, isPlanar, std::vector{POINT{}, shift}, painted) {}
+
     NeighbourLink& Link() { return session.grid.Pairs()[0].Link(); }
 };
 
@@ -150,5 +155,31 @@ TEST(PairMatcher, KeypointsFindANeighbourAnywhereButOnItsWrongSide) {
         link.transform = Matrix3d::FromAxisAngle({0, -1, 0}, 30 / kFocalLength); // wrong
         MatchFineLevel(pair.session, kLevel, {});
         EXPECT_EQ(CountRight(link, shift), isFound ? std::ssize(link.points) : 0);
+    }
+}
+
+TEST(PairMatcher, OfPicturesThatShowTheSameOneStaysInALine) {
+    constexpr int kSide = 200;
+    const std::vector<POINT> places = {{0, 0}, {8, 0}, {18, 0}, {48, 0}, {148, 0}};
+    for (const int layout : {kLayoutRow, kLayoutTiles}) {
+        SCOPED_TRACE(layout);
+        Neighbours line(layout, false, places, INT_MAX, kSide);
+        const std::vector<GridPair> pairs = line.session.grid.Pairs();
+        for (size_t i = 0; i < pairs.size(); ++i) {
+            const int step = places[i + 1].x - places[i].x;
+            pairs[i].Link().overlapThere = {0, 0, 2 * (kSide - step), 2 * kHeight};
+            pairs[i].Link().transform = Matrix3d::FromAxisAngle({0, -1, 0}, step / kFocalLength);
+        }
+        line.session.grid.entries[0].path = u"first";
+        MatchFineLevel(line.session, kLevel, {});
+        if (layout == kLayoutTiles) {
+            EXPECT_EQ(line.session.grid.count, 5);
+            continue;
+        }
+        ASSERT_EQ(line.session.grid.count, 3);
+        EXPECT_EQ(line.session.grid.entries[0].path, u"first");
+        // The first and the fourth are neighbours now.
+        const NeighbourLink& link = line.Link();
+        EXPECT_EQ(CountRight(link, places[3]), std::ssize(link.points));
     }
 }

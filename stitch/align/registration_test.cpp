@@ -384,6 +384,19 @@ TEST(Registration, BeginsInLargerPicturesWhereTheSmallestHardlyShowAnOverlap) {
     }
 }
 
+TEST(Registration, FlatPicturesLieTheSameAtEveryLevel) {
+    StitchSession session;
+    session.camera.model = kModelPlanar;
+    session.finestLevel = 1; // whose pixels a transform counts in
+    session.grid.entries.resize(session.grid.count = 2);
+    session.grid.Reshape(2, 1);
+    const GridPair pair = session.grid.Pairs()[0];
+    pair.Link().transform = {1, 0, 80, 0, 1, -40, 0, 0, 1};
+    const POINT place = PlaceInPicture(session, pair, 3, {5, 15});
+    EXPECT_EQ(place.x, 5 + 20);
+    EXPECT_EQ(place.y, 15 - 10);
+}
+
 TEST(Rotation, ExplainsPointsThatItCarriesNearEachOtherBothWays) {
     const Matrix3d turn = Matrix3d::FromAxisAngle({0, -1, 0}, 0.7);
     const auto agree = [&](const LinkPoint& point) { return AgreeThroughRotation(point, turn, 300, {}, {}); };
@@ -391,6 +404,13 @@ TEST(Rotation, ExplainsPointsThatItCarriesNearEachOtherBothWays) {
     EXPECT_FALSE(agree({253, 0, 3, 0})); // here this is five pixels
     EXPECT_TRUE(agree({0, 0, -253 + 3, 0}));
     EXPECT_FALSE(agree({3, 0, -253, 0})); // and there
+}
+
+TEST(Rotation, IsNotFittedToPointsInALine) {
+    const LinkPoint left{0, 0, 0, 0}, right{10, 0, 0, 0}, near{5, 2, 0, 0}, beside{5, 3, 0, 0};
+    EXPECT_TRUE(AreInLine(left, right, near));
+    EXPECT_FALSE(AreInLine(left, right, beside));
+    EXPECT_FALSE(AreInLine(beside, left, right));
 }
 
 TEST(Rotation, IsFittedPastFalsePairs) {

@@ -150,6 +150,15 @@ TEST(Placement, IsLevelHoweverTheCameraWasHeld) {
     }
 }
 
+TEST(Placement, AColumnHasRoomForTheMiddleOfItsPictures) {
+    StitchSession session; // whose upper and lower edges the lying cylinder shows shorter
+    MakeGrid(session, kLayoutColumn, 1, {Camera(0, 0), Camera(0, 25)});
+    PlacePictures(session, 0);
+    LayOutCanvas(session, 0, {});
+    for (const ImageEntry& entry : session.grid.entries)
+        EXPECT_NEAR(WidthOf(entry.composed.placed), kWidth, 2);
+}
+
 TEST(Placement, AGridSharesOutWhatItsPairsDisagreeBy) {
     StitchSession session;
     MakeGrid(session, kLayoutTiles, 2, {Camera(0, 0), Camera(30, 0), Camera(0, 20), Camera(30, 20)});
