@@ -26,26 +26,17 @@ int CellOf(const StitchSession& session) {
     return ShiftCell(std::max(session.largestWidth, session.largestHeight) >> session.finestLevel);
 }
 
-// Beyond its ends a seam runs straight on: the pictures meet there too, if only in a corner.
+// Beyond its ends, and where it has none, a seam runs straight on: the pictures meet there too, if only in a
+// corner.
 SeamCourse Follow(const SeamTrace& trace, const SeamPlace& place) {
     const SeamLine seam(trace.words.data());
-    const int rows = place.Rows();
-    SeamCourse course{place, std::vector<int>(rows), std::vector<bool>(rows)};
-    std::vector<int>& columns = course.columns;
-    int known = -1;
-    for (int row = 0; row < rows; row++) {
-        const uint16_t column = seam.Holds(row) ? seam.Column(row) : SeamLine::kNoColumn;
-        course.broken[row] = seam.Holds(row) && column == SeamLine::kNoColumn;
-        if (column == SeamLine::kNoColumn)
-            continue;
-        // The rows of a gap go to the nearer end of it.
-        for (int gap = known + 1; gap < row; gap++)
-            columns[gap] = known >= 0 && gap - known <= row - gap ? columns[known] : column;
-        columns[row] = column;
-        known = row;
+    SeamCourse course{place, std::vector<int>(place.Rows())};
+    int column = seam.Column(seam.FirstRow());
+    for (int row = 0; row < place.Rows(); row++) {
+        if (seam.Holds(row) && seam.Column(row) != SeamLine::kNoColumn)
+            column = seam.Column(row);
+        course.columns[row] = column;
     }
-    for (int gap = known + 1; gap < rows; gap++)
-        columns[gap] = known >= 0 ? columns[known] : 0;
     return course;
 }
 
@@ -71,7 +62,7 @@ SeamRows ColumnsAlong(const SeamMeasures& measures, const SeamRows& rows, int re
 SeamRows RowsApart(const SeamCourse& a, const SeamCourse& b) {
     SeamRows rows;
     for (int row = 0; row < a.Rows(); row++)
-        if (a.columns[row] != b.columns[row] || a.broken[row] != b.broken[row])
+        if (a.columns[row] != b.columns[row])
             rows.Add({row, row + 1});
     return rows;
 }
@@ -125,7 +116,7 @@ RECT PartThatShows(const StitchSession& session, const RECT& part, const SeamTra
     if (shown.top < 0 || shown.bottom > course.Rows())
         return part;
     for (int row = shown.top; row < shown.bottom; row++)
-        if (course.broken[row] || !seam.measures->shared[row].takeTurns)
+        if (!seam.measures->shared[row].takeTurns)
             return part;
     const SeamRows rows{shown.top, shown.bottom};
     const int reach = ReachAt(session, rows, *seam.measures);
@@ -299,7 +290,7 @@ void SeamBlender::MeasureAlike(const SeamRows& rows, SeamMeasures& measures) con
         };
         AlikeCells& alike = measures.alike[row] = {};
         const int seam = course.columns[row];
-        if (course.broken[row] || !isAlike(seam))
+        if (!isAlike(seam))
             return;
         alike = {0, 0};
         while (alike.left < half && isAlike(seam - alike.left - 1))
@@ -435,8 +426,6 @@ SeamBlender::BandPart SeamBlender::ReadBand(const Band& band, int from, int to) 
 void SeamBlender::WriteBand(const Band& band) {
     const SeamView view(place_, b_);
     ForRows(rows_.top, rows_.bottom, [&](int row) {
-        if (band.course->broken[row])
-            return;
         const SeamRows cells = band.CellsOver(row, rows_.left, rows_.right);
         uint8_t* pixel = view.Pixel(row, band.ColumnOf(row, cells.first));
         for (int cell = cells.first; cell < cells.last; cell++, pixel += view.NextColumn())
@@ -450,8 +439,7 @@ void SeamBlender::CopyBeside(const Band& band) {
     // Up to where each row takes A's pixels, and up to where only its coverage.
     std::vector<std::array<int, 2>> limits(place_.Rows());
     for (int row = rows_.top; row < rows_.bottom; row++)
-        if (!band.course->broken[row])
-            limits[row] = {band.ColumnOf(row, 0), band.ColumnOf(row, band.width)};
+        limits[row] = {band.ColumnOf(row, 0), band.ColumnOf(row, band.width)};
     const RECT &a = a_.Place(), &b = b_.Place();
     ForRows(held_.top, held_.bottom, [&](int y) {
         enum Taken { kNothing, kCoverage, kPixels };

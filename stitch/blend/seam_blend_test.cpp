@@ -58,7 +58,7 @@ TEST(SeamBlender, APictureIsHiddenBeyondTheSeamWhereTheOtherOneIs) {
     session.finestLevel = 4;
     session.largestWidth = session.largestHeight = kSide;
     SeamMeasures measures;
-    measures.course = {{place, true}, std::vector<int>(kSide, kSide / 2), std::vector<bool>(kSide)};
+    measures.course = {{place, true}, std::vector<int>(kSide, kSide / 2)};
     measures.shared.assign(kSide, {0, kSide, true});
     const auto shown = [&](bool ofFirst) {
         return PartThatShows(session, place, {{}, std::make_shared<SeamMeasures>(measures)}, ofFirst);

@@ -69,7 +69,6 @@ struct SeamPlace {
 // Where a seam runs.
 struct SeamCourse : SeamPlace {
     std::vector<int> columns{}; // one for each row
-    std::vector<bool> broken{}; // the rows where the pictures don't meet
 };
 
 // How far lines lie beside each other, in cells: what the first picture shows at a place less half of this,
