@@ -199,15 +199,13 @@ struct SeamBlender::Band {
 
     // A's share in each cell of a row: it falls evenly across the cells where the pictures are alike, and at
     // once where they are not.
-    void Weigh(const std::vector<uint16_t>& difference, const AlikeCells& alike, float* weights) const {
+    void Weigh(const AlikeCells& alike, float* weights) const {
         std::fill(weights, weights + half, 1.0f);
         std::fill(weights + half, weights + width, 0.0f);
         const int right = std::min(alike.right, width - half - 1);
         for (int k = -alike.left; k <= right; k++)
-            if (difference[half + k] <= kAlike)
-                weights[half + k] =
-                    k < 0 ? 0.5f + static_cast<float>(-k) / static_cast<float>(2 * alike.left + 1)
-                          : 0.5f - static_cast<float>(k) / static_cast<float>(2 * right + 1);
+            weights[half + k] = k < 0 ? 0.5f + static_cast<float>(-k) / static_cast<float>(2 * alike.left + 1)
+                                      : 0.5f - static_cast<float>(k) / static_cast<float>(2 * right + 1);
     }
 };
 
@@ -397,9 +395,7 @@ SeamBlender::BandPart SeamBlender::ReadBand(const Band& band, int from, int to) 
     const COLORREF colour = session_.background;
     const uint8_t background[kChannels] = {uint8_t(colour >> 16), uint8_t(colour >> 8), uint8_t(colour)};
     const SeamView viewA(place_, a_), viewB(place_, b_);
-    std::vector<uint16_t> difference(band.width);
     for (int row = std::max<int>(from, rows_.top); row < std::min<int>(to, rows_.bottom); row++) {
-        std::ranges::fill(difference, SeamMap::kUncovered);
         std::array<int16_t*, kChannels> rowA, rowB;
         for (int c = 0; c < kChannels; c++) {
             rowA[c] = part.a[c].Row(row - from);
@@ -411,14 +407,12 @@ SeamBlender::BandPart SeamBlender::ReadBand(const Band& band, int from, int to) 
             const bool inA = viewA.Covers(row, column), inB = viewB.Covers(row, column);
             const uint8_t* b = inB ? viewB.Pixel(row, column) : inA ? viewA.Pixel(row, column) : background;
             const uint8_t* a = inA ? viewA.Pixel(row, column) : b;
-            if (inA && inB)
-                difference[cell] = Difference(a, b);
             for (int c = 0; c < kChannels; c++) {
                 rowA[c][cell] = a[c];
                 rowB[c][cell] = b[c];
             }
         }
-        band.Weigh(difference, (*band.alike)[row], part.shares.Row(row - from));
+        band.Weigh((*band.alike)[row], part.shares.Row(row - from));
     }
     return part;
 }

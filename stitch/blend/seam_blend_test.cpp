@@ -51,6 +51,52 @@ TEST(SeamBlender, OnlyPicturesThatBelongTogetherAreBentAndShareTheirLight) {
         }
 }
 
+TEST(SeamBlender, PicturesGoOverAsFarAsTheyAreAlike) {
+    constexpr int kWidth = 100, kRows = 64, kRow = 32, kSeam = 50;
+    constexpr int kNear = 7, kBeyond = 14; // the band ends between
+    const struct {
+        const char* name;
+        int level, thing, thingFrom; // in one channel of the second picture, which shows something else there
+        bool left, right;            // whether much of the other picture is left beside the seam
+    } cases[] = {{"alike", 140, 0, kWidth, true, true},
+                 {"not alike", 150, 0, kWidth, false, false},
+                 {"something else beside the seam", 140, 250, kSeam + 4, true, false}};
+    for (const auto& c : cases)
+        for (const bool sideBySide : {true, false}) {
+            SCOPED_TRACE(c.name);
+            StitchSession session;
+            session.finestLevel = 4;
+            SeamMeasures measures;
+            measures.course = {
+                {sideBySide ? RECT{0, 0, kWidth, kRows} : RECT{0, 0, kRows, kWidth}, sideBySide},
+                std::vector<int>(kRows, kSeam)};
+            measures.alike.resize(kRows);
+            const SeamCourse course = measures.course;
+            const auto look = [&](const Layer& layer, int row, int column) -> uint8_t& {
+                const POINT at = course.At(row, column);
+                return *layer.Pixel(at.x, at.y);
+            };
+            const auto shown = [&](int column) { return column < c.thingFrom ? c.level : c.thing; };
+            Layer a(course.overlap, 0), b(course.overlap, 0);
+            for (Layer* layer : {&a, &b}) {
+                std::fill_n(layer->mask.Row(0), layer->mask.Bits().size(), uint8_t{0xFF});
+                for (int row = 0; row < kRows; row++)
+                    for (int column = 0; column < kWidth; column++)
+                        look(*layer, row, column) = uint8_t(layer == &a ? 100 : shown(column));
+            }
+            SeamBlender blender(session, a, b);
+            blender.MeasureAlong(course.overlap, {0, kRows}, measures);
+            blender.BlendAlong(course.overlap, {{}, std::make_shared<SeamMeasures>(measures)}, {});
+            const auto shareOfSecond = [&](int column) {
+                return double(look(b, kRow, column) - 100) / (shown(column) - 100);
+            };
+            EXPECT_EQ(shareOfSecond(kSeam - kBeyond), 0);
+            EXPECT_EQ(shareOfSecond(kSeam - kNear) > 0.15, c.left);
+            EXPECT_EQ(shareOfSecond(kSeam + kNear) < 0.85, c.right);
+            EXPECT_EQ(shareOfSecond(kSeam + kBeyond), 1);
+        }
+}
+
 TEST(SeamBlender, APictureIsHiddenBeyondTheSeamWhereTheOtherOneIs) {
     constexpr int kSide = 400;
     const RECT place{0, 0, kSide, kSide};
