@@ -43,6 +43,21 @@ TEST(LineUp, LinesGoOnThroughTheSeam) {
              LookAtWorld(along, column, pixel);
          },
          10, 4},
+        {"grass that lies more askew than a window can follow",
+         [](double row, double column, bool isSecond, uint8_t* pixel) {
+             LookAtWorld(row - isSecond * (8 + 0.3 * (column - kSeam)), column, pixel);
+         },
+         10, 2.25},
+        {"shelves at arm's length, which are no larger in one picture",
+         [](double row, double column, bool isSecond, uint8_t* pixel) {
+             const double y = row - isSecond * 14, x = column - isSecond * 24;
+             LookAtWorld(y * 5, x, pixel);
+             double boards = 0;
+             for (int i = 0; i < 4; i++)
+                 boards = std::max(boards, Line(y - 110 * i - 40 - 0.2 * x, 9));
+             Paint(pixel, 90 + pixel[1] / 12 + 90 * boards);
+         },
+         10, 0.3},
         {"shelves right before the camera, larger in one picture",
          [](double row, double column, bool isSecond, uint8_t* pixel) {
              LookAtWorld(row - isSecond * (28 + 0.08 * (row - kRows / 2.0)), column, pixel);
@@ -206,6 +221,12 @@ TEST(LineUp, PostsBesideTheSeamStayStraight) {
              LookPastPost(row, column - isSecond * (row < kRows / 2 ? 0 : 8), kSeam + 25, column, pixel);
          },
          false},
+        {"a thin pole farther off, before leaves",
+         [](double row, double column, bool isSecond, uint8_t* pixel) {
+             LookAtWorld(row, column - isSecond * (row < kRows / 2 ? 0 : 8), pixel);
+             Paint(pixel, std::abs(column - kSeam - 45) < 2 ? 10 : 80 + pixel[1] / 2);
+         },
+         false},
         {"it lies above itself",
          [](double row, double column, bool isSecond, uint8_t* pixel) {
              LookPastPost(row - isSecond * (row < kRows / 2 ? 0 : 8), column, kSeam + 25, column, pixel);
@@ -218,7 +239,7 @@ TEST(LineUp, PostsBesideTheSeamStayStraight) {
             SCOPED_TRACE(sideBySide);
             DrawnSeam scene(c.look, sideBySide);
             scene.LineUp();
-            EXPECT_LT(scene.Strays(), 0.5);
+            EXPECT_LT(scene.Strays(), 0.3);
             EXPECT_EQ(scene.Breaks() < 2, c.goesOn);
         }
 }

@@ -56,16 +56,20 @@ TEST(SeamBlender, PicturesGoOverAsFarAsTheyAreAlike) {
     constexpr int kNear = 7, kBeyond = 14; // the band ends between
     const struct {
         const char* name;
-        int level, thing, thingFrom; // in one channel of the second picture, which shows something else there
-        bool left, right;            // whether much of the other picture is left beside the seam
-    } cases[] = {{"alike", 140, 0, kWidth, true, true},
-                 {"not alike", 150, 0, kWidth, false, false},
-                 {"something else beside the seam", 140, 250, kSeam + 4, true, false}};
+        int level, thing; // in one channel of the second picture, which shows something else in some columns
+        SeamRows things;
+        bool left, right; // whether much of the other picture is left beside the seam
+        int finestLevel = 4;
+    } cases[] = {{"alike", 140, 0, {}, true, true},
+                 {"alike in a larger picture", 140, 0, {}, true, true, 2},
+                 {"not alike", 150, 0, {}, false, false},
+                 {"something else beside the seam", 140, 250, {kSeam + 4, kWidth}, true, false},
+                 {"something else right at it", 140, 250, {kSeam, kSeam + 1}, false, false}};
     for (const auto& c : cases)
         for (const bool sideBySide : {true, false}) {
             SCOPED_TRACE(c.name);
             StitchSession session;
-            session.finestLevel = 4;
+            session.finestLevel = c.finestLevel;
             SeamMeasures measures;
             measures.course = {
                 {sideBySide ? RECT{0, 0, kWidth, kRows} : RECT{0, 0, kRows, kWidth}, sideBySide},
@@ -76,7 +80,9 @@ TEST(SeamBlender, PicturesGoOverAsFarAsTheyAreAlike) {
                 const POINT at = course.At(row, column);
                 return *layer.Pixel(at.x, at.y);
             };
-            const auto shown = [&](int column) { return column < c.thingFrom ? c.level : c.thing; };
+            const auto shown = [&](int column) {
+                return column >= c.things.first && column < c.things.last ? c.thing : c.level;
+            };
             Layer a(course.overlap, 0), b(course.overlap, 0);
             for (Layer* layer : {&a, &b}) {
                 std::fill_n(layer->mask.Row(0), layer->mask.Bits().size(), uint8_t{0xFF});
@@ -90,10 +96,38 @@ TEST(SeamBlender, PicturesGoOverAsFarAsTheyAreAlike) {
             const auto shareOfSecond = [&](int column) {
                 return double(look(b, kRow, column) - 100) / (shown(column) - 100);
             };
-            EXPECT_EQ(shareOfSecond(kSeam - kBeyond), 0);
+            EXPECT_EQ(shareOfSecond(kSeam - kBeyond) == 0, c.finestLevel == 4);
             EXPECT_EQ(shareOfSecond(kSeam - kNear) > 0.15, c.left);
             EXPECT_EQ(shareOfSecond(kSeam + kNear) < 0.85, c.right);
-            EXPECT_EQ(shareOfSecond(kSeam + kBeyond), 1);
+            EXPECT_EQ(shareOfSecond(kSeam + kBeyond) == 1, c.finestLevel == 4);
+        }
+}
+
+TEST(SeamBlender, PicturesMayPartInTheMiddle) {
+    constexpr int kSide = 201, kHalf = 100;
+    const PaintedWorld world;
+    const RECT place{0, 0, kSide, kSide};
+    StitchSession session;
+    session.files.MakeFolder();
+    session.finestLevel = 2;
+    session.largestWidth = session.largestHeight = kSide;
+    Layer a(place, 0), b(place, 0);
+    for (Layer* layer : {&a, &b})
+        for (int y = 0; y < kSide; y++) {
+            // No way leads from one half to the other.
+            const bool toRight = std::abs(y - kHalf) < 10;
+            SetRun(layer->mask.Row(y), toRight ? kHalf + 1 : 0, toRight ? kSide : kHalf);
+            for (int x = 0; x < kSide; x++)
+                world.LookAtWall(x, y, layer->Pixel(x, y));
+        }
+    ImageEntry entry;
+    SeamBlender(session, a, b).Blend(place, entry, true, {});
+    EXPECT_EQ(SeamLine(entry.composed.seam.found.words.data()).Column(kHalf), SeamLine::kNoColumn);
+    for (int y = 0; y < kSide; y++)
+        for (int x = 0; x < kSide; x++) {
+            uint8_t before[kChannels];
+            world.LookAtWall(x, y, before);
+            ASSERT_TRUE(!b.mask.Get(x, y) || std::abs(*b.Pixel(x, y) - *before) <= 2) << x << " " << y;
         }
 }
 
