@@ -60,11 +60,13 @@ TEST(SeamBlender, PicturesGoOverAsFarAsTheyAreAlike) {
         SeamRows things;
         bool left, right; // whether much of the other picture is left beside the seam
         int finestLevel = 4;
+        SeamRows shared = {0, kWidth}; // the second one begins there, and the first one ends
     } cases[] = {{"alike", 140, 0, {}, true, true},
                  {"alike in a larger picture", 140, 0, {}, true, true, 2},
                  {"not alike", 150, 0, {}, false, false},
                  {"something else beside the seam", 140, 250, {kSeam + 4, kWidth}, true, false},
-                 {"something else right at it", 140, 250, {kSeam, kSeam + 1}, false, false}};
+                 {"something else right at it", 140, 250, {kSeam, kSeam + 1}, false, false},
+                 {"little is shared", 140, 0, {}, false, false, 4, {kSeam - 3, kSeam + 4}}};
     for (const auto& c : cases)
         for (const bool sideBySide : {true, false}) {
             SCOPED_TRACE(c.name);
@@ -85,10 +87,14 @@ TEST(SeamBlender, PicturesGoOverAsFarAsTheyAreAlike) {
             };
             Layer a(course.overlap, 0), b(course.overlap, 0);
             for (Layer* layer : {&a, &b}) {
-                std::fill_n(layer->mask.Row(0), layer->mask.Bits().size(), uint8_t{0xFF});
+                const bool isFirst = layer == &a;
+                const SeamRows columns{isFirst ? 0 : c.shared.first, isFirst ? c.shared.last : kWidth};
                 for (int row = 0; row < kRows; row++)
-                    for (int column = 0; column < kWidth; column++)
-                        look(*layer, row, column) = uint8_t(layer == &a ? 100 : shown(column));
+                    for (int column = columns.first; column < columns.last; column++) {
+                        const POINT at = course.At(row, column);
+                        SetRun(layer->mask.Row(at.y), at.x, at.x + 1);
+                        look(*layer, row, column) = uint8_t(isFirst ? 100 : shown(column));
+                    }
             }
             SeamBlender blender(session, a, b);
             blender.MeasureAlong(course.overlap, {0, kRows}, measures);
@@ -97,38 +103,56 @@ TEST(SeamBlender, PicturesGoOverAsFarAsTheyAreAlike) {
                 return double(look(b, kRow, column) - 100) / (shown(column) - 100);
             };
             EXPECT_EQ(shareOfSecond(kSeam - kBeyond) == 0, c.finestLevel == 4);
-            EXPECT_EQ(shareOfSecond(kSeam - kNear) > 0.15, c.left);
-            EXPECT_EQ(shareOfSecond(kSeam + kNear) < 0.85, c.right);
+            EXPECT_NEAR(shareOfSecond(kSeam - kNear), c.left ? 0.3 : 0, 0.15);
+            EXPECT_NEAR(shareOfSecond(kSeam + kNear), c.right ? 0.7 : 1, 0.15);
             EXPECT_EQ(shareOfSecond(kSeam + kBeyond) == 1, c.finestLevel == 4);
         }
 }
 
-TEST(SeamBlender, PicturesMayPartInTheMiddle) {
-    constexpr int kSide = 201, kHalf = 100;
-    const PaintedWorld world;
+TEST(SeamBlender, GoesOnWhereTheSeamHasNoColumn) {
+    constexpr int kSide = 201, kHalf = 100, kBegins = 10, kMiddle = 50; // the pictures are the same there
     const RECT place{0, 0, kSide, kSide};
+    const auto shown = [](int x, int y, bool isSecond) {
+        return !isSecond || std::abs(x - kMiddle) < 10 ? 100 : (x / 8 + y / 8) % 2 ? 140 : 60;
+    };
     StitchSession session;
     session.files.MakeFolder();
-    session.finestLevel = 2;
-    session.largestWidth = session.largestHeight = kSide;
+    session.finestLevel = 4;
     Layer a(place, 0), b(place, 0);
     for (Layer* layer : {&a, &b})
         for (int y = 0; y < kSide; y++) {
-            // No way leads from one half to the other.
+            // First they share little, and in the middle no way leads from one half to the other.
             const bool toRight = std::abs(y - kHalf) < 10;
-            SetRun(layer->mask.Row(y), toRight ? kHalf + 1 : 0, toRight ? kSide : kHalf);
+            SetRun(layer->mask.Row(y), toRight ? kHalf + 1 : 0, toRight ? kSide : y < kBegins ? 90 : kHalf);
             for (int x = 0; x < kSide; x++)
-                world.LookAtWall(x, y, layer->Pixel(x, y));
+                std::fill_n(layer->Pixel(x, y), kChannels, uint8_t(shown(x, y, layer == &b)));
         }
     ImageEntry entry;
+    entry.right.fits = false; // nothing is moved
     SeamBlender(session, a, b).Blend(place, entry, true, {});
-    EXPECT_EQ(SeamLine(entry.composed.seam.found.words.data()).Column(kHalf), SeamLine::kNoColumn);
+    const SeamLine seam(entry.composed.seam.found.words.data());
+    EXPECT_EQ(seam.FirstRow(), kBegins);
+    EXPECT_EQ(seam.Column(kHalf), SeamLine::kNoColumn);
     for (int y = 0; y < kSide; y++)
-        for (int x = 0; x < kSide; x++) {
-            uint8_t before[kChannels];
-            world.LookAtWall(x, y, before);
-            ASSERT_TRUE(!b.mask.Get(x, y) || std::abs(*b.Pixel(x, y) - *before) <= 2) << x << " " << y;
-        }
+        for (const int x : {10, 85, 150})
+            ASSERT_TRUE(!b.mask.Get(x, y) || std::abs(*b.Pixel(x, y) - shown(x, y, x > kMiddle)) <= 1)
+                << x << " " << y;
+}
+
+TEST(SeamBlender, PicturesThatShareTooLittleHaveNoSeam) {
+    for (const auto& [width, height] : {std::pair(7, 64), std::pair(64, 31), std::pair(8, 32)}) {
+        const RECT place{0, 0, width, height};
+        StitchSession session;
+        session.files.MakeFolder();
+        session.finestLevel = 4;
+        Layer a(place, 0), b(place, 0);
+        for (Layer* layer : {&a, &b})
+            for (int y = 0; y < height; y++)
+                SetRun(layer->mask.Row(y), 0, width);
+        ImageEntry entry;
+        SeamBlender(session, a, b).Blend(place, entry, true, {});
+        EXPECT_EQ(entry.composed.seam.found.words.empty(), width == 7 || height == 31) << width;
+    }
 }
 
 TEST(SeamBlender, APictureIsHiddenBeyondTheSeamWhereTheOtherOneIs) {
