@@ -68,6 +68,20 @@ private:
     SeamCourse seam_;
 };
 
+TEST(SeamCourse, ABlockCountsUpToTheMiddlesOfThoseBesideIt) {
+    constexpr int kSize = 9, kBlock = 4;
+    const std::vector<int> before(10);
+    std::vector<int> after = before;
+    after[kBlock]++;
+    const SeamRows changed = FindDifference(before, after, kSize);
+    for (int row = 0; row < int(before.size()) * kSize; row++) {
+        const BetweenBlocks at(row, kSize, before.size());
+        const float share = at.first == kBlock ? 1 - at.share : at.next == kBlock ? at.share : 0;
+        EXPECT_EQ(share == 1, row == kBlock * kSize + kSize / 2) << row;
+        EXPECT_TRUE(share == 0 || (row >= changed.first && row < changed.last)) << row;
+    }
+}
+
 TEST(SeamLight, APartIsLitLikeTheWhole) {
     for (const bool sideBySide : {true, false}) {
         Scene whole(sideBySide, 1, 1.25), scene(sideBySide, 1, 1.25);
