@@ -233,13 +233,17 @@ void HoldBack(const char* name) {
 }
 
 // The picture is row-5.jpg, and the folder is shown.
-void WriteAgainAndHoldBack(const std::string& picture, const std::string& copy) {
+void ReplaceAndHoldBack(const std::string& picture, const std::string& by) {
     const auto isWaiting = [] { return !FindAllShown("Waiting").empty(); };
     WaitFor("all thumbnails", std::not_fn(isWaiting));
-    fs::copy_file(picture, copy);
     HoldBack("row-5.jpg");
-    fs::rename(copy, picture);
+    fs::rename(by, picture);
     WaitFor("the folder to be read again", isWaiting);
+}
+
+void WriteAgainAndHoldBack(const std::string& picture, const std::string& copy) {
+    fs::copy_file(picture, copy);
+    ReplaceAndHoldBack(picture, copy);
 }
 
 // The last is held back, and the series is still open.
@@ -283,6 +287,22 @@ TEST_F(Choosing, ASeriesIsNotStitchedWithoutThePicturesOfASilentDisk) {
         AnswerMessage(kStringDiskIsSilent);
         HoldBack(nullptr);
         WaitForChosen(5);
+    });
+}
+
+TEST_F(Choosing, APictureThatProvesUnreadableIsNamed) {
+    const std::vector<std::string> row = AddPictures(kRow);
+    Start({}, [&] {
+        ChooseSeries(row[0]);
+        WaitForChosen(5);
+        Click("chck_CropMarquee"); // it stays as it is
+        std::ofstream(Home("new.jpg")) << "no picture";
+        ReplaceAndHoldBack(row[4], Home("new.jpg"));
+        Press("Return");
+        WaitFor("the wait for the disk", ProgressIsOpen);
+        HoldBack(nullptr);
+        AnswerMessage(kStringUnreadablePicture);
+        WaitForChosen(4);
     });
 }
 

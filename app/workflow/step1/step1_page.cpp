@@ -58,6 +58,14 @@ std::u16string FolderWithoutSeparator(const std::u16string& file) {
     return folder;
 }
 
+// Those that could not be read.
+PathList Unreadable(PathList files, const std::vector<ChosenPicture>& pictures) {
+    std::erase_if(files, [&](const std::u16string& file) {
+        return std::ranges::any_of(pictures, [&](auto& picture) { return picture.entry.path == file; });
+    });
+    return files;
+}
+
 } // namespace
 
 // For work during which messages are handled: the folder stays as it is, and its thumbnails rest.
@@ -372,9 +380,7 @@ void CStep1Page::ChooseHandedOverFiles() {
     SetGroupMode(std::exchange(wasGroupMode_, false));
     if (!pictures)
         return;
-    std::ranges::copy_if(files, std::back_inserter(refused), [&](const std::u16string& file) {
-        return std::ranges::none_of(*pictures, [&](auto& picture) { return picture.entry.path == file; });
-    });
+    std::ranges::copy(Unreadable(files, *pictures), std::back_inserter(refused));
     if (!refused.empty())
         ShowMessageAboutFiles(refused, kStringCannotOpen, kIconWarning);
     if (pictures->empty())
@@ -396,6 +402,12 @@ void CStep1Page::OnNext() {
     if (isBusy_ || !IsLive())
         return;
     const Busy busy(*this);
-    if (auto pictures = thumbnails_->CollectSelected(); pictures && pictures->size() > 1)
+    auto pictures = thumbnails_->CollectSelected();
+    if (!pictures)
+        return;
+    const PathList unreadable = Unreadable(thumbnails_->SelectedPaths(), *pictures);
+    if (!unreadable.empty())
+        ShowMessageAboutFiles(unreadable, kStringUnreadablePicture, kIconError);
+    else if (pictures->size() > 1)
         StartStitch(panorama_, std::move(*pictures), ChosenMode());
 }

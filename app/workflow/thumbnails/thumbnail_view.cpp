@@ -416,15 +416,20 @@ const PictureEntry* CThumbnailView::FindCurrentEntry() const {
     return current == items_.end() ? nullptr : current->GetEntry();
 }
 
+std::vector<std::u16string> CThumbnailView::SelectedPaths() const {
+    std::vector<std::u16string> paths;
+    for (const CThumbItem& item : items_)
+        if (item.IsSelected())
+            paths.push_back(item.GetEntry()->path);
+    return paths;
+}
+
 std::optional<std::vector<ChosenPicture>>
 CThumbnailView::CollectSelected(const std::vector<std::u16string>& others) {
     bool isAnswered = openSeries_.empty() || loader_.WaitForLook();
     if (isAnswered && !openSeries_.empty())
         ShowListing(folder_, loader_.Listing());
-    std::vector<std::u16string> paths, missing;
-    for (const CThumbItem& item : items_)
-        if (item.IsSelected())
-            paths.push_back(item.GetEntry()->path);
+    std::vector<std::u16string> paths = SelectedPaths(), missing;
     for (const std::u16string& path : others)
         if (std::ranges::find(paths, path) == paths.end())
             paths.push_back(path);

@@ -41,6 +41,7 @@ public:
     bool SelectByPath(std::u16string_view path);
     // Null when there is none.
     const PictureEntry* FindCurrentEntry() const;
+    std::vector<std::u16string> SelectedPaths() const;
     // The chosen pictures in their order, then those of `others`; without the ones that can't be read. The
     // loader is paused first. Nothing when their disk doesn't answer: the user was told.
     std::optional<std::vector<ChosenPicture>> CollectSelected(const std::vector<std::u16string>& others = {});
