@@ -77,6 +77,7 @@ TEST(Memory, WhatWasFreedIsKeptWhileItIsWanted) {
         return pages * sysconf(_SC_PAGESIZE);
     };
     constexpr size_t kBlock = 1 << 20, kBlocks = 64;
+    ReturnFreedMemory(); // that of the tests before
     const size_t before = resident();
     KeepFreedMemory();
     std::vector<std::vector<char>>(kBlocks, std::vector<char>(kBlock, 1)).clear();

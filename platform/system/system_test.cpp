@@ -25,6 +25,7 @@ TEST(System, KnowsItsMemoryAndTellsTheListener) {
     GlobalMemoryStatus(&status);
     EXPECT_GT(status.dwTotalPhys, size_t{1} << 28);
     static std::string heard;
+    heard.clear();
     SetDebugListener([](const char* text) { heard += text; });
     OutputDebugStringA("line\n");
     SetDebugListener(nullptr);
