@@ -28,6 +28,13 @@ struct Album {
     }
     ~Album() { MosReleaseStitch(stitch); }
     int Load() { return MosLoadImages(stitch, world.Count(), world.Paths(), world.Sizes()); }
+    // The host doesn't ask which pictures are left.
+    int StitchAll() {
+        int32_t columns = stitch->grid.count, rows = 1;
+        void* result = nullptr;
+        return MosAutoStitch(stitch, 0, &columns, &rows, nullptr, &result, nullptr, nullptr, nullptr, nullptr,
+                             nullptr);
+    }
 };
 
 } // namespace
@@ -109,15 +116,44 @@ TEST(PictureList, APictureThatTheHostDoesNotKnowToBeDroppedKeepsItsPlace) {
     EXPECT_EQ(NamesInList(stitch), "aca");
 }
 
+TEST(PictureList, WhateverIsDoneNextIsDoneToAllPictures) {
+    const struct {
+        int32_t (*call)(Album& album);
+        const char* names;
+    } cases[] = {
+        {[](Album& album) { return album.Load(); }, "abc"},
+        {[](Album& album) {
+             return MosAppendImages(album.stitch, 1, album.world.Paths(), album.world.Sizes());
+         },
+         "abca"},
+        {[](Album& album) {
+             const int32_t first = 0;
+             return MosDeleteImages(album.stitch, 1, &first);
+         },
+         "bc"},
+        {[](Album& album) { return MosAdjustOrder(album.stitch, album.world.Paths()); }, "abc"},
+        {[](Album& album) {
+             int32_t columns = 0, rows = 0;
+             return MosAutoOrder(album.stitch, album.world.Paths(), &columns, &rows, 1, 9, 9);
+         },
+         "abc"},
+    };
+    for (const auto& [call, names] : cases) {
+        Album album({{"a", 0, 0}, {"b", 2, 0}, {"c", 30, 0}});
+        ASSERT_EQ(MosAppendImages(album.stitch, 3, album.world.Paths(), album.world.Sizes()), 0);
+        EXPECT_EQ(album.StitchAll(), 0);
+        EXPECT_EQ(NamesInList(*album.stitch), "ac") << "the second shows almost what the first does";
+        EXPECT_EQ(call(album), 0);
+        EXPECT_EQ(NamesInList(*album.stitch), names);
+        EXPECT_EQ(album.StitchAll(), 0);
+    }
+}
+
 TEST(PictureList, ACopyKeepsItsPlaceWhenTheStitchFails) {
     Album withCopy({{"a", 0, 0}, {"b", 0, 0}, {"c", 30, 0}, {"d", 60, 0}});
     ASSERT_EQ(withCopy.Load(), 0);
     withCopy.world.throwAtEnd = 0;
-    int32_t columns = 4, rows = 1;
-    void* result = nullptr;
-    EXPECT_EQ(MosAutoStitch(withCopy.stitch, 0, &columns, &rows, nullptr, &result, nullptr, nullptr, nullptr,
-                            nullptr, nullptr),
-              kStitchFailed);
+    EXPECT_EQ(withCopy.StitchAll(), kStitchFailed);
     EXPECT_EQ(NamesInList(*withCopy.stitch), "abcd");
 }
 
