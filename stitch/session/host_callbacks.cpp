@@ -47,7 +47,10 @@ bool isRecycling GUARDED_BY(recyclingLock) = false;
 std::vector<LargeBlock> largeBlocks GUARDED_BY(recyclingLock); // those made meanwhile, small ones first
 
 void* AllocateFromHost(uint64_t bytes) {
-    return bytes <= UINT32_MAX ? memory.allocate.load()(static_cast<uint32_t>(bytes)) : nullptr;
+    void* block = bytes <= UINT32_MAX ? memory.allocate.load()(static_cast<uint32_t>(bytes)) : nullptr;
+    if (!block)
+        throw std::bad_alloc();
+    return block;
 }
 
 // Gives spares back to the host until they make so many bytes.
@@ -74,10 +77,6 @@ void* AllocateRecycled(uint64_t bytes) REQUIRES(recyclingLock) {
     largeBlocks.reserve(largeBlocks.size() + 1);
     const uint64_t rounded = DivideUp(bytes, kRecycledStep) * kRecycledStep;
     void* block = AllocateFromHost(rounded);
-    if (!block) {
-        FreeSpares(UINT64_MAX);
-        return AllocateFromHost(bytes);
-    }
     largeBlocks.insert(std::ranges::upper_bound(largeBlocks, rounded, {}, &LargeBlock::bytes),
                        {block, rounded, false});
     return block;
@@ -139,10 +138,7 @@ void FetchHostResult(void* block) {
 
 void* AllocateBlock(uint64_t bytes) {
     const Guard guard(recyclingLock);
-    void* block = isRecycling && bytes >= kRecycledStep ? AllocateRecycled(bytes) : AllocateFromHost(bytes);
-    if (!block)
-        throw std::bad_alloc();
-    return block;
+    return isRecycling && bytes >= kRecycledStep ? AllocateRecycled(bytes) : AllocateFromHost(bytes);
 }
 
 void* LockBlock(void* block) {

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <atomic>
+#include <map>
 #include <thread>
 
 // A stitch may still be writing pictures to its files when the next one is made.
@@ -21,4 +22,63 @@ TEST(HostCallbacks, BlocksAreUsedWhileAnotherHostComes) {
     while (!hasEnded)
         SetHost({});
     writer.join();
+}
+
+TEST(HostCallbacks, AHostMayLeaveThemOut) {
+    StitchCallbacks callbacks{};
+    callbacks.allocate = [](uint32_t) -> void* { return nullptr; }; // alone it serves nobody
+    SetHost(callbacks);
+    FreeBlock(AllocateBlock(16));
+    EXPECT_THROW(AllocateBlock((uint64_t{1} << 32) + 16), std::bad_alloc)
+        << "more than a host can be asked for";
+    EXPECT_THROW(LockBlock(nullptr), std::bad_alloc);
+    EXPECT_TRUE(TellHost(0));
+    BlockOwner picture;
+    EXPECT_EQ(LoadHostPicture(u"a", picture), kStitchNoPicture);
+    ReleaseHostPicture(nullptr);
+    EXPECT_THROW(FetchHostResult(nullptr), CodedError);
+}
+
+TEST(HostCallbacks, LargeBlocksServeAgainForOthersOfTheirSize) {
+    constexpr uint64_t kMegabyte = 1 << 20;
+    static uint64_t room;
+    static std::map<void*, uint64_t> held;
+    room = 1000 * kMegabyte;
+    StitchCallbacks callbacks{};
+    callbacks.allocate = [](uint32_t bytes) -> void* {
+        if (bytes > room)
+            return nullptr;
+        room -= bytes;
+        static uintptr_t last = 0; // nobody looks into them
+        void* block = reinterpret_cast<void*>(last += 16);
+        held[block] = bytes;
+        return block;
+    };
+    callbacks.lock = [](void* block) { return block; };
+    callbacks.unlock = [](void*) { return 0; };
+    callbacks.free = [](void* block) {
+        room += held.at(block);
+        held.erase(block);
+    };
+    SetHost(callbacks);
+    {
+        const BlockRecycling recycling;
+        void* first = AllocateBlock(40 * kMegabyte);
+        FreeBlock(first);
+        EXPECT_EQ(AllocateBlock(30 * kMegabyte), first);
+        void* second = AllocateBlock(30 * kMegabyte);
+        EXPECT_NE(second, first) << "which is in use";
+        FreeBlock(first);
+        void* large = AllocateBlock(100 * kMegabyte);
+        EXPECT_FALSE(held.contains(first)) << "too small, and given back for it";
+        FreeBlock(large);
+        void* small = AllocateBlock(20 * kMegabyte);
+        EXPECT_NE(small, large) << "far too large for it";
+        FreeBlock(small);
+        FreeBlock(second);
+        room = 0;
+        EXPECT_THROW(AllocateBlock(500 * kMegabyte), std::bad_alloc);
+    }
+    EXPECT_TRUE(held.empty());
+    SetHost({});
 }
