@@ -42,7 +42,6 @@ int32_t MosAutoStyleStitch(StitchSession* stitch, COLORREF background, const Ima
         stitch->background = background;
         stitch->grid.mode = kLayoutRow;
         stitch->LoadList(count, paths, sizes);
-        stitch->files.MakeFolder();
         LeaveOutCopies(*stitch);
         ChooseAutoStyleLayout(*stitch);
         if (layout)

@@ -176,12 +176,10 @@ CoverageMask TempFileCache::LoadMask(int number, const RECT& part) {
     const std::vector<uint8_t> bytes = file.ReadHead(kMaskHead);
     const BoundedBytes<kStitchNoMemory> head(bytes);
     const int width = head.I32(0), height = head.I32(4), stride = head.I32(8);
-    if (IsEmpty(part) || !AreEqual(Intersect(part, {0, 0, width, height}), part) ||
-        stride != RowStride(width, 1))
+    if (!AreEqual(Intersect(part, {0, 0, width, height}), part) || stride != RowStride(width, 1))
         throw CodedError(kStitchNoMemory);
     file.ExpectBytes(kMaskHead + uint64_t(stride) * height);
     CoverageMask mask(WidthOf(part), HeightOf(part));
-    mask.place = Moved(part, head.I32(12), head.I32(16));
     std::vector<uint8_t> rows(size_t(stride) * HeightOf(part));
     file.Read(kMaskHead + uint64_t(stride) * part.top, rows.data(), rows.size());
     for (int row = 0; row < HeightOf(part); ++row)

@@ -11,19 +11,23 @@
 
 namespace {
 
-TEST(TempFiles, AFileThatDoesNotFitKeepsItsNumberFromOtherPrograms) {
+class TempFiles : public testing::Test {
+protected:
+    TempFiles() {
+        setenv("TMPDIR", folder.Path().c_str(), 1);
+        char16_t temporary[MAX_PATH];
+        GetTempPathW(MAX_PATH, temporary);
+        parkedIn = ToHostPath(temporary) / "QNT_Tmp";
+    }
+    ~TempFiles() override { unsetenv("TMPDIR"); }
+
     const TestFolder folder;
-    setenv("TMPDIR", folder.Path().c_str(), 1);
-    char16_t temporary[MAX_PATH];
-    GetTempPathW(MAX_PATH, temporary);
-    const std::filesystem::path parkedIn = ToHostPath(temporary) / "QNT_Tmp";
-    create_directory(parkedIn);
-    std::ofstream(parkedIn / "1234567") << "of a program that was killed";
+    std::filesystem::path parkedIn;
+};
+
+TEST_F(TempFiles, AFileThatDoesNotFitKeepsItsNumberFromOtherPrograms) {
     TempFileCache files;
     files.MakeFolder();
-    unsetenv("TMPDIR");
-    EXPECT_TRUE(is_empty(parkedIn));
-
     TempFile parked;
     {
         const FullDisk full;
@@ -39,6 +43,51 @@ TEST(TempFiles, AFileThatDoesNotFitKeepsItsNumberFromOtherPrograms) {
     EXPECT_THROW(files.LoadWords(parked, width, height), CodedError);
     parked = {};
     EXPECT_FALSE(exists(file));
+}
+
+TEST_F(TempFiles, StitchesShareTheirFolder) {
+    const std::vector<uint16_t> kept{1, 2, 3, 4};
+    int width = 0, height = 0;
+    create_directory(parkedIn);
+    const std::filesystem::path killed = parkedIn / "1234567", foreign = parkedIn / "1 note";
+    std::ofstream(killed) << "of a program that was killed";
+    std::ofstream(foreign) << "of somebody else";
+    {
+        TempFileCache one, another, late;
+        {
+            TempFileCache first;
+            first.MakeFolder();
+            EXPECT_FALSE(exists(killed));
+            EXPECT_TRUE(exists(foreign));
+            one.MakeFolder();
+        }
+        TempFile words = one.ParkWords(kept, 2, 2);
+        one.WaitForWriters();
+        another.MakeFolder();
+        EXPECT_EQ(one.LoadWords(words, width, height), kept);
+        std::ofstream(parkedIn / std::to_string(words + 1)) << "of another program";
+        const TempFile next = another.ParkWords(kept, 2, 2);
+        EXPECT_EQ(next, words + 2);
+        another.WaitForWriters();
+        remove_all(parkedIn); // by somebody who tidies up
+        words = one.ParkWords(kept, 2, 2);
+        one.WaitForWriters();
+        late.MakeFolder();
+        EXPECT_EQ(one.LoadWords(words, width, height), kept);
+    }
+    EXPECT_FALSE(exists(parkedIn));
+}
+
+TEST_F(TempFiles, AFolderThatCannotBeMadeIsAFailure) {
+    const std::string deep = folder.File(std::string(200, 'a') + "/" + std::string(100, 'b'));
+    std::filesystem::create_directories(deep);
+    setenv("TMPDIR", deep.c_str(), 1);
+    EXPECT_THROW(TempFileCache().MakeFolder(), CodedError) << "its path is too long";
+    setenv("TMPDIR", folder.Path().c_str(), 1);
+    TempFileCache files;
+    files.MakeFolder();
+    remove_all(folder.Path());
+    EXPECT_THROW(files.MakeFolder(), CodedError);
 }
 
 } // namespace
