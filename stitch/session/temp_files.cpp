@@ -36,6 +36,13 @@ void DeleteNumberedFiles(int folder) {
             unlinkat(folder, file->d_name, 0);
 }
 
+// Whether the path still leads to the open folder.
+bool IsOpenAs(int folder, const std::string& path) {
+    struct stat open {
+    }, there{};
+    return fstat(folder, &open) == 0 && stat(path.c_str(), &there) == 0 && open.st_ino == there.st_ino;
+}
+
 } // namespace
 
 TempFile::~TempFile() {
@@ -62,19 +69,20 @@ void TempFileCache::MakeFolder() {
             throw CodedError(kStitchFailed);
         folder_ = ToHostPath(temporary).native() + "QNT_Tmp/";
     }
-    const bool isNew = mkdir(folder_.c_str(), 0700) == 0;
-    if (!isNew && errno != EEXIST)
-        throw CodedError(kStitchFailed);
-    if (folderLock_ >= 0) {
-        if (!isNew)
-            return;
-        close(folderLock_); // of a folder that is gone
-    }
     const std::string path = folder_.substr(0, folder_.size() - 1); // or a link would be followed
-    folderLock_ = OpenFile(path.c_str(), O_RDONLY | O_DIRECTORY);
-    if (folderLock_ >= 0 && flock(folderLock_, LOCK_EX | LOCK_NB) == 0)
-        DeleteNumberedFiles(folderLock_);
-    flock(folderLock_, LOCK_SH);
+    // Another stitch that ends takes the folder with it until this one has joined.
+    while (mkdir(path.c_str(), 0700) == 0 || errno == EEXIST) {
+        if (IsOpenAs(folderLock_, path))
+            return;
+        close(folderLock_);
+        folderLock_ = OpenFile(path.c_str(), O_RDONLY | O_DIRECTORY);
+        if (folderLock_ < 0 && errno != ENOENT)
+            break;
+        if (flock(folderLock_, LOCK_EX | LOCK_NB) == 0)
+            DeleteNumberedFiles(folderLock_);
+        flock(folderLock_, LOCK_SH);
+    }
+    throw CodedError(kStitchFailed);
 }
 
 TempFileCache::Path TempFileCache::PathOf(int number) const {
@@ -90,8 +98,7 @@ TempFile TempFileCache::Reserve() {
             close(file);
             return {*this, number};
         }
-        // Another stitch that ends may have taken the folder with it before this one had joined.
-        if (errno == ENOENT)
+        if (errno == ENOENT) // somebody tidied up
             MakeFolder();
         else if (errno != EEXIST)
             throw CodedError(kStitchFailed);

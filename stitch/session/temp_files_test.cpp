@@ -8,6 +8,7 @@
 #include <gtest/gtest.h>
 
 #include <fstream>
+#include <thread>
 
 namespace {
 
@@ -76,6 +77,23 @@ TEST_F(TempFiles, StitchesShareTheirFolder) {
         EXPECT_EQ(one.LoadWords(words, width, height), kept);
     }
     EXPECT_FALSE(exists(parkedIn));
+}
+
+TEST_F(TempFiles, OthersThatBeginAndEndTakeNoFilesAway) {
+    std::vector<std::jthread> others;
+    for (int i = 0; i < 2; ++i)
+        others.emplace_back([](const std::stop_token& stop) {
+            while (!stop.stop_requested())
+                TempFileCache().MakeFolder();
+        });
+    const std::vector<uint16_t> kept{1, 2, 3, 4};
+    for (int i = 0; i < 100; ++i) {
+        TempFileCache files;
+        files.MakeFolder();
+        const TempFile words = files.ParkWords(kept, 2, 2);
+        int width = 0, height = 0;
+        EXPECT_EQ(files.LoadWords(words, width, height), kept);
+    }
 }
 
 TEST_F(TempFiles, AFolderThatCannotBeMadeIsAFailure) {
