@@ -24,11 +24,16 @@ Circle::Circle(OverlapWitness& witness, std::vector<int> row) : witness_(witness
     places_.assign(count, 0);
     for (int i = 1; i < count; ++i)
         places_[i] = places_[i - 1] + witness.ShiftTo(row_[i - 1], row_[i]).value_or(kUsualStep);
-    for (int end = 1; end < count && length_ == 0; ++end)
-        if (const std::optional<double> shift = witness.ShiftTo(row_[end], row_[0]); shift && *shift > 0)
-            if (const double length = places_[end] + *shift;
-                length >= kShortestCircle && IsConfirmed(length, end))
-                length_ = length;
+    // Part of the way round may look like the beginning by chance: the strongest likeness counts.
+    size_t strongest = 0;
+    for (int end = 1; end < count; ++end) {
+        const auto [witnesses, shift] = witness.StepBetween(row_[end], row_[0]);
+        const double length = places_[end] + shift.x;
+        if (witnesses > strongest && shift.x > 0 && length >= kShortestCircle && IsConfirmed(length, end)) {
+            strongest = witnesses;
+            length_ = length;
+        }
+    }
 }
 
 // Whether the other pictures that the same length brings together agree.

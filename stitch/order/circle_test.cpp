@@ -3,6 +3,24 @@
 
 #include <gtest/gtest.h>
 
+namespace {
+
+// The row of photographs as it stands, and whether it leads round.
+template <class Judge>
+void JudgeRow(const std::vector<Photograph>& photographs, Judge judge) {
+    PhotographedWorld world(photographs);
+    const StitchCallbacks callbacks = world.Callbacks();
+    StitchSession* stitch = MosCreateStitch(kLayoutRow, 0, kModelOptionRotation, &callbacks);
+    ASSERT_EQ(MosLoadImages(stitch, world.Count(), world.Paths(), world.Sizes()), 0);
+    OverlapWitness witness(*stitch, ChooseKeypointLevel(*stitch));
+    witness.Look(AllPictures(*stitch), {0, 100});
+    Circle circle(witness, AllPictures(*stitch));
+    judge(circle);
+    MosReleaseStitch(stitch);
+}
+
+} // namespace
+
 TEST(Circle, LeavesOutPicturesThatOthersMakeSuperfluous) {
     const struct {
         const char* name;
@@ -29,17 +47,23 @@ TEST(Circle, LeavesOutPicturesThatOthersMakeSuperfluous) {
         std::vector<Photograph> photographs;
         for (const double yaw : c.yaws)
             photographs.push_back({std::string(1, char('a' + photographs.size())), yaw, 0});
-        PhotographedWorld world(photographs);
-        const StitchCallbacks callbacks = world.Callbacks();
-        StitchSession* stitch = MosCreateStitch(kLayoutRow, 0, kModelOptionRotation, &callbacks);
-        ASSERT_EQ(MosLoadImages(stitch, world.Count(), world.Paths(), world.Sizes()), 0);
-        OverlapWitness witness(*stitch, ChooseKeypointLevel(*stitch));
-        witness.Look(AllPictures(*stitch), {0, 100});
-        Circle circle(witness, AllPictures(*stitch));
-        EXPECT_FALSE(circle.IsClosed());
-        circle.Close();
-        EXPECT_EQ(circle.PutSurplusLast(), c.surplus);
-        EXPECT_EQ(circle.Pictures(), c.order);
-        MosReleaseStitch(stitch);
+        JudgeRow(photographs, [&](Circle& circle) {
+            EXPECT_FALSE(circle.IsClosed());
+            circle.Close();
+            EXPECT_EQ(circle.PutSurplusLast(), c.surplus);
+            EXPECT_EQ(circle.Pictures(), c.order);
+        });
     }
+}
+
+TEST(Circle, EndsWhereItIsMostLikeItsBeginning) {
+    // The sixth and the seventh look a little like the first two.
+    const std::vector<Photograph> photographs = {
+        {"a", 0, 0},   {"b", 37, 0},  {"c", 74, 0},
+        {"d", 111, 0}, {"e", 148, 0}, {.name = "f", .yaw = 340, .pitch = 0, .bareRight = 120},
+        {"g", 10, 0},  {"h", 295, 0}, {"i", 325, 0}};
+    JudgeRow(photographs, [](Circle& circle) {
+        EXPECT_TRUE(circle.IsClosed());
+        EXPECT_EQ(circle.Surplus(), 0);
+    });
 }

@@ -35,8 +35,16 @@ public:
     // Finds the keypoints of these pictures, which all other calls name by their index in the list.
     void Look(const std::vector<int>& pictures, ProgressBand band);
 
+    // From one picture to another.
+    struct Step {
+        size_t witnesses = 0; // none: they share nothing
+        PlanePoint shift;     // in widths and heights
+
+        Step Back() const { return {witnesses, {-shift.x, -shift.y}}; }
+    };
+    Step StepBetween(int first, int second);
+
     // Whether the second picture lies to the right of the first one, or below it, and shares a part with it.
-    // Pictures are named by their index in the list.
     bool AreNeighbours(int first, int second, bool toRight);
 
     // By how many widths the second picture lies to the right of the first one, when they share a part.
@@ -50,17 +58,7 @@ public:
     // The pictures as they lie there, in lines of so many.
     Arrangement LineUp(int columns);
 
-    // From one picture to another.
-    struct Step {
-        size_t witnesses = 0; // none: they share nothing
-        PlanePoint shift;     // in widths and heights
-
-        Step Back() const { return {witnesses, {-shift.x, -shift.y}}; }
-    };
-
 private:
-    Step StepBetween(int first, int second);
-
     StitchSession& session_;
     const int level_;
     std::vector<std::shared_ptr<SiftContext>> pictures_;
