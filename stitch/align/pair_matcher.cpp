@@ -131,15 +131,24 @@ public:
         const double fullFocal = std::max(session_.largestWidth, session_.largestHeight);
         focal_ = fullFocal / (1 << level_);
         const int side = pair_.Along(pair_.picture->width, pair_.picture->height);
-        for (int degrees : {0, -20, 20, -40, 40}) {
+        const int otherSide = pair_.Across(pair_.picture->width, pair_.picture->height);
+        const auto turn = [&](const Vector3d& axis, int shift) {
+            return Matrix3d::FromAxisAngle(axis, 2 * std::atan(shift / 2.0 / fullFocal));
+        };
+        constexpr std::pair<int, int> kWays[] = {{0, 0}, {-20, 0}, {20, 0}, {-40, 0}, {40, 0}, {0, -1},
+                                                 {0, 1}, {0, -2},  {0, 2},  {0, -3},  {0, 3}};
+        for (const auto& [degrees, ninths] : kWays) {
             if (!HasFewPoints(best) || (degrees != 0 && !pair_.toRight))
-                break;
-            for (int tenths = 8; tenths >= 0; --tenths) {
-                const double tilt = degrees * std::numbers::pi / 180;
+                continue;
+            const double tilt = degrees * std::numbers::pi / 180;
+            const Vector3d sideways{0, -std::cos(tilt), std::sin(tilt)}, upwards{1, 0, 0};
+            const int stray = otherSide * ninths / 9;
+            // A picture taken twice lies on its twin, not beside it.
+            for (int tenths = 8; tenths >= (ninths == 0 ? 0 : 2); --tenths) {
                 const int shift = side * tenths / 10;
-                const Vector3d axis = pair_.Along(Vector3d{0, -std::cos(tilt), std::sin(tilt)}, {1, 0, 0});
-                SetOverlaps(pair_, pair_.Along(shift, 0), pair_.Across(shift, 0));
-                link_.transform = Matrix3d::FromAxisAngle(axis, 2 * std::atan(shift / 2.0 / fullFocal));
+                SetOverlaps(pair_, pair_.Along(shift, stray), pair_.Across(shift, stray));
+                link_.transform = turn(pair_.Along(sideways, upwards), shift) *
+                                  turn(pair_.Across(sideways, upwards), stray);
                 MatchFine();
                 if (CountTruePoints(link_) > CountTruePoints(best))
                     best = link_;

@@ -175,9 +175,14 @@ TEST(Registration, FindsANeighbourFarOutOfLine) {
 }
 
 TEST(Registration, FindsNeighboursThatLookFarUpOrDown) {
-    for (const double pitch : {-60.0, 60.0}) { // they stand at an angle of 45 degrees to each other
-        SCOPED_TRACE(pitch);
-        const std::vector<Photograph> row = {{"a", 0, pitch}, {"b", 50, pitch}};
+    const std::vector<Photograph> rows[] = {
+        {{"a", 0, -60}, {"b", 50, -60}}, // they stand at an angle of 45 degrees to each other
+        {{"a", 0, 60}, {"b", 50, 60}},
+        {{"a", 0, -30}, {"b", 50, -50}}, // and far out of line, too
+        {{"a", 0, 30}, {"b", 50, 10}},
+    };
+    for (const std::vector<Photograph>& row : rows) {
+        SCOPED_TRACE(row[1].pitch);
         Album album(row, kLayoutRow);
         AlignPictures(*album.stitch);
         EXPECT_LT(LinkError(*album.stitch, album.stitch->grid.Pairs()[0], row[0], row[1]), 3);
