@@ -112,9 +112,11 @@ TEST(Registration, FindsFlatOriginals) {
 
 TEST(Registration, TakesRedundantPicturesOut) {
     // The second picture shows almost what the first does. A step twice as large would count.
-    Album steps({{"a", 0, 0}, {"b", 9, 0}, {"c", 30, 0}, {"d", 62, 0}}, kLayoutRow);
-    AlignPictures(*steps.stitch);
-    EXPECT_EQ(steps.stitch->grid.count, 4);
+    {
+        Album steps({{"a", 0, 0}, {"b", 9, 0}, {"c", 30, 0}, {"d", 62, 0}}, kLayoutRow);
+        AlignPictures(*steps.stitch);
+        EXPECT_EQ(steps.stitch->grid.count, 4);
+    } // the engine has one host at a time
     Album album({{"a", 0, 0}, {"b", 4.5, 0}, {"c", 30, 0}, {"d", 62, 0}}, kLayoutRow);
     AlignPictures(*album.stitch);
     ImageGrid& grid = album.stitch->grid;
