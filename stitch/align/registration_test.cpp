@@ -367,6 +367,13 @@ TEST(Registration, FindsWideAndLongLenses) {
     }
 }
 
+TEST(Registration, ACircleOfTinyStepsHasTheWidestLens) {
+    StitchSession session;
+    LinkPictures(session, kLayoutRing, 201, Matrix3d::FromAxisAngle({0, -1, 0}, 0.1), 300);
+    EstimateFocalLength(session, 0);
+    EXPECT_EQ(session.camera.focalLength, 0.5 * 201);
+}
+
 TEST(Registration, PicturesThatHardlyTurnHaveTheLongestLens) {
     // The second was taken a step further ahead.
     StitchSession session;
