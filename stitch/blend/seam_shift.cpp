@@ -392,8 +392,8 @@ std::vector<SeamShift> FollowShifts(const GreyPair& pictures, const std::vector<
     // Who turns about a point beside the camera goes nearer from picture to picture, or farther away: what is
     // right before it grows or shrinks. Then some of it fits, but not all, and clearly more once that is
     // undone.
-    constexpr float kGrows = 0.06f, kSome = 0.2f, kMost = 0.6f, kClearly = 1.03f;
-    if (const float fits = best.alike / best.seen; fits > kSome && fits < kMost)
+    constexpr float kGrows = 0.06f, kMost = 0.6f, kClearly = 1.03f;
+    if (best.alike > 0 && best.alike < kMost * best.seen)
         for (const float stretch : {-kGrows, kGrows})
             if (Followed other = Follow(pictures, seam, stretch); other.alike > kClearly * best.alike)
                 best = std::move(other);
