@@ -208,6 +208,8 @@ TEST(PictureList, RefusesWhatItCannotUse) {
         EXPECT_EQ(album.Load(), kStitchNoPicture) << "far too large beside the dot";
         EXPECT_EQ(MosLoadImages(album.stitch, 2, paths, album.world.Sizes()), 0) << "the handle still works";
         EXPECT_EQ(MosLoadImages(album.stitch, 0, paths, sizes), 0);
+        int32_t columns = 0, rows = 0;
+        EXPECT_EQ(MosAutoOrder(album.stitch, album.world.Paths(), &columns, &rows, 1, 4, 4), 0);
         EXPECT_EQ(MosCreateStitch(kLayoutRow, 0, 0, nullptr), nullptr);
     }
     EXPECT_EQ(PhotographedWorld::blocks, blocks);
@@ -285,14 +287,18 @@ TEST(Ordering, AGridKeepsToWhatTheHostAllows) {
     ASSERT_EQ(album.Load(), 0);
     const struct {
         int columns, rows, choose, mostColumns, mostRows, foundColumns;
-    } cases[] = {{0, 0, 1, 4, 4, 3}, {0, 0, 1, 2, 4, 2}, {2, 3, 0, 4, 4, 2}, {0, 0, 1, 4, 1, 2}};
+    } cases[] = {
+        {0, 0, 1, 4, 4, 3}, {0, 0, 1, 2, 4, 2}, {2, 3, 0, 4, 4, 2},
+        {0, 0, 1, 4, 1, 2}, {2, 3, 1, 4, 4, 3}, {4, 2, 0, 4, 4, 3}, // which aren't asked for, or don't fit
+    };
     for (const auto& c : cases) {
         int columns = c.columns, rows = c.rows;
         ASSERT_EQ(MosAutoOrder(album.stitch, album.world.Paths(), &columns, &rows, c.choose, c.mostColumns,
                                c.mostRows),
                   0);
-        EXPECT_EQ(columns, c.foundColumns);
-        EXPECT_EQ(rows, 6 / c.foundColumns);
+        EXPECT_EQ(album.stitch->grid.columns, c.foundColumns);
+        EXPECT_EQ(columns, c.choose ? c.foundColumns : c.columns);
+        EXPECT_EQ(rows, c.choose ? 6 / c.foundColumns : c.rows);
     }
 }
 
