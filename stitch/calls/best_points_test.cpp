@@ -60,4 +60,30 @@ TEST(BestPoints, LieFarApart) {
     EXPECT_EQ(MosGetBestPoints(&tooFew.session, 0, 0, 1, &points), kStitchNoPicture);
 }
 
+TEST(BestPoints, OfPicturesOneAboveTheOtherKeepAwayFromTheirRightSides) {
+    Pair pair({});
+    StitchSession& session = pair.session;
+    session.grid.mode = kLayoutColumn;
+    session.grid.Reshape(1, 2);
+    session.finestLevel = 1;
+    session.grid.entries[0].width = 2000;
+    session.grid.entries[1].width = 1800;
+    for (const POINT& p : {POINT{980, 500}, {880, 520}, {850, 450}, {500, 780}, {20, 600}})
+        session.grid.entries[0].lower.points.push_back({p.x, p.y, p.x, p.y - 400});
+    MatchPointSet points;
+    ASSERT_EQ(MosGetBestPoints(&session, 0, 0, 0, &points), 0);
+    EXPECT_EQ(InPicture(points.values, 3),
+              (std::vector<std::pair<int, int>>{{1700, 900}, {1000, 1560}, {40, 1200}}));
+}
+
+TEST(BestPoints, ACorrectionTakesFromThreeToForty) {
+    Pair pair({});
+    std::vector<POINT> pairs(82);
+    void* result = nullptr;
+    for (const int count : {2, 41})
+        EXPECT_EQ(MosFineTuneEx(&pair.session, pairs.data(), count, 0, 0, 1, &result, nullptr, nullptr,
+                                nullptr, nullptr, nullptr),
+                  kStitchFailed);
+}
+
 } // namespace

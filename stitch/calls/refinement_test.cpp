@@ -407,8 +407,10 @@ TEST(Refinement, PointsPutAPairRight) {
 
     uint8_t& shownAs = stitch.grid.entries[0].exposure[0][200];
     shownAs = 0;
+    stitch.grid.entries[0].right.fits = false;
     EXPECT_EQ(tune(pushed), 0);
     EXPECT_GT(shownAs, 100) << "light is levelled again, too";
+    EXPECT_TRUE(stitch.grid.entries[0].right.fits) << "says the user";
     EXPECT_NEAR(WidthOf(stitch.canvas), WidthOf(canvas) + 6, 4);
     EXPECT_EQ(stitched.seamCount, 2);
 }
