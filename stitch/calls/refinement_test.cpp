@@ -411,6 +411,7 @@ TEST(Refinement, PointsPutAPairRight) {
     EXPECT_EQ(tune(pushed), 0);
     EXPECT_GT(shownAs, 100) << "light is levelled again, too";
     EXPECT_TRUE(stitch.grid.entries[0].right.fits) << "says the user";
+    EXPECT_NE(stitch.camera.focalLength, focal);
     EXPECT_NEAR(WidthOf(stitch.canvas), WidthOf(canvas) + 6, 4);
     EXPECT_EQ(stitched.seamCount, 2);
 }

@@ -231,6 +231,60 @@ TEST(PictureList, ACancelledFirstLoadGivesTheEarlierHostBack) {
     EXPECT_EQ(first.world.reports.back(), 100);
 }
 
+TEST(PictureList, OnlyACancelledFirstLoadGivesTheEarlierHostBack) {
+    Album first({{"a", 0, 0}}), second({{"b", 0, 0}});
+    second.world.Paths()[0] = u'x';
+    EXPECT_EQ(second.Load(), 77);
+    second.world.Paths()[0] = u'b';
+    EXPECT_EQ(second.Load(), 0);
+    second.world.cancelAt = int(second.world.reports.size()) + 2;
+    EXPECT_EQ(second.Load(), kStitchCancelled);
+    EXPECT_EQ(second.Load(), 0);
+}
+
+TEST(PictureList, LevelsAndLensFollowTheSizes) {
+    const struct {
+        int alignmentLevel, side, coarsest, finest;
+    } cases[] = {{0, 59, 0, 0}, {1, 59, 0, 0}, {0, 60, 1, 0}, {1, 480, 4, 1}, {2, 480, 4, 2}, {5, 240, 3, 2}};
+    for (const auto& c : cases) {
+        PhotographedWorld world({{"large", 0, 0, 900, 900}, {"a", 0, 0, c.side, c.side}});
+        const StitchCallbacks callbacks = world.Callbacks();
+        StitchSession* stitch = MosCreateStitch(kLayoutRow, c.alignmentLevel, kModelOptionGiven, &callbacks);
+        EXPECT_EQ(MosLoadImages(stitch, 1, world.Paths(), world.Sizes()), 0);
+        const double focal = stitch->camera.focalLength;
+        EXPECT_EQ(MosLoadImages(stitch, 1, world.Paths() + kPathUnits, world.Sizes() + 1), 0);
+        EXPECT_EQ(stitch->coarsestLevel, c.coarsest);
+        EXPECT_EQ(stitch->finestLevel, c.finest);
+        EXPECT_NEAR(stitch->camera.focalLength / focal, c.side / 900.0, 1e-9);
+        MosReleaseStitch(stitch);
+    }
+}
+
+TEST(PictureList, TheHostHandsOverColourPictures) {
+    static int bits;
+    StitchCallbacks callbacks{};
+    callbacks.loadImage = [](const char16_t*, void** dib, void*) {
+        CImage picture;
+        picture.Create(80, 60, bits);
+        *dib = picture.Detach();
+        return 0;
+    };
+    callbacks.releaseImage = [](void** dib, void*) { FreeBlock(*dib); };
+    const ImageSize size{80, 60};
+    char16_t path[kPathUnits] = u"a";
+    StitchSession* stitch = MosCreateStitch(kLayoutRow, 0, 0, &callbacks);
+    for (const auto& [depth, code] :
+         {std::pair{24, kStitchDone}, {8, kStitchNoPicture}, {32, kStitchNoPicture}}) {
+        bits = depth;
+        EXPECT_EQ(MosLoadImages(stitch, 1, path, &size), code) << depth;
+    }
+    bits = 24;
+    path[0] = 0;
+    EXPECT_EQ(MosLoadImages(stitch, 1, path, &size), kStitchNoPicture);
+    MosReleaseStitch(stitch);
+    SetHost({});
+}
+
 TEST(Ordering, PutsPicturesWhereTheyOverlap) {
     struct {
         const char* name;
