@@ -102,6 +102,8 @@ TEST(SeamBlender, PicturesGoOverAsFarAsTheyAreAlike) {
             const auto shareOfSecond = [&](int column) {
                 return double(look(b, kRow, column) - 100) / (shown(column) - 100);
             };
+            for (int column = 1; column < kWidth && c.things.IsEmpty(); column++)
+                EXPECT_GE(look(b, kRow, column), look(b, kRow, column - 1)) << column;
             EXPECT_EQ(shareOfSecond(kSeam - kBeyond) == 0, c.finestLevel == 4);
             EXPECT_NEAR(shareOfSecond(kSeam - kNear), c.left ? 0.3 : 0, 0.15);
             EXPECT_NEAR(shareOfSecond(kSeam + kNear), c.right ? 0.7 : 1, 0.15);
