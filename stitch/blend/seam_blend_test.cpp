@@ -157,6 +157,27 @@ TEST(SeamBlender, PicturesThatShareTooLittleHaveNoSeam) {
     }
 }
 
+TEST(SeamBlender, RowsOfAGridBelongTogetherEvenIfOneOfTheirPairsDoesNot) {
+    constexpr int kSide = 200;
+    const RECT place{0, 0, kSide, kSide};
+    for (const int mode : {kLayoutTiles, kLayoutColumn}) {
+        StitchSession session;
+        session.files.MakeFolder();
+        session.finestLevel = 4;
+        session.grid.mode = mode;
+        Layer a(place, 0), b(place, 0);
+        for (Layer* layer : {&a, &b})
+            for (int y = 0; y < kSide; y++)
+                SetRun(layer->mask.Row(y), 0, kSide);
+        ImageEntry entry;
+        entry.Link(false).fits = false;
+        SeamBlender(session, a, b).Blend(place, entry, false, {});
+        const KeptSeam& seam = mode == kLayoutTiles ? entry.composed.stripSeam : entry.composed.seam;
+        ASSERT_TRUE(seam.found.measures);
+        EXPECT_EQ(seam.found.measures->light.empty(), mode == kLayoutColumn);
+    }
+}
+
 TEST(SeamBlender, APictureIsHiddenBeyondTheSeamWhereTheOtherOneIs) {
     constexpr int kSide = 400;
     const RECT place{0, 0, kSide, kSide};
