@@ -18,7 +18,7 @@ TEST(SeamChoice, CutsNoNearThings) {
     } cases[] = {
         {"a table's leg lies in two places on a floor in another light, darker here and brighter there",
          [](double row, double column, bool isSecond, uint8_t* pixel) {
-             const double leg = isSecond ? 15 : 0, floor = isSecond ? (row < 192 ? 60 : 150) : 100;
+             const double leg = isSecond ? 15 : 0, floor = isSecond ? (int(row) / 128 % 2 ? 60 : 150) : 100;
              Paint(pixel, column >= leg && column < leg + 30 ? 10 : floor);
          },
          45, kWidth - 1},
