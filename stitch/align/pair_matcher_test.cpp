@@ -11,6 +11,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <string>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -158,6 +159,19 @@ TEST(PairMatcher, KeypointsFindANeighbourAnywhereButOnItsWrongSide) {
     }
 }
 
+TEST(PairMatcher, InLargePicturesKeypointsAreFoundOnBothSides) {
+    Neighbours row(kLayoutRow, false, {{0, 0}, {70, 3}, {140, 0}});
+    row.session.coarsestLevel = kLevel + 4;
+    const std::vector<GridPair> pairs = row.session.grid.Pairs();
+    for (const GridPair& pair : pairs) {
+        pair.Link().overlapThere = {0, 0, 100, 2 * kHeight};
+        pair.Link().transform = Matrix3d::FromAxisAngle({0, -1, 0}, 30 / kFocalLength); // wrong
+    }
+    MatchFineLevel(row.session, kLevel, {});
+    EXPECT_EQ(CountRight(pairs[0].Link(), {70, 3}), std::ssize(pairs[0].Link().points));
+    EXPECT_EQ(CountRight(pairs[1].Link(), {70, -3}), std::ssize(pairs[1].Link().points));
+}
+
 TEST(PairMatcher, OfPicturesThatShowTheSameOneStaysInALine) {
     constexpr int kSide = 200;
     const std::vector<POINT> places = {{0, 0}, {8, 0}, {18, 0}, {48, 0}, {148, 0}};
@@ -181,5 +195,24 @@ TEST(PairMatcher, OfPicturesThatShowTheSameOneStaysInALine) {
         // The first and the fourth are neighbours now.
         const NeighbourLink& link = line.Link();
         EXPECT_EQ(CountRight(link, places[3]), std::ssize(link.points));
+    }
+}
+
+TEST(PairMatcher, APointThatIsSetByHandMovesToWhatItShowsNearby) {
+    const struct {
+        const char* name;
+        POINT there, here, shown;
+        bool isFound;
+    } cases[] = {{"near", {30, 50}, {92, 50}, {100, 53}, true},
+                 {"too far", {30, 50}, {87, 50}, {100, 53}, false},
+                 {"in the corner", {0, 0}, {72, 5}, {74, 7}, true}}; // whose block is the nearest whole one
+    for (const auto& [name, there, here, shown, isFound] : cases) {
+        SCOPED_TRACE(name);
+        Neighbours pair(true, false, {70, 3});
+        for (ImageEntry& entry : pair.session.grid.entries)
+            std::swap(entry.levels[0], entry.levels[kLevel]);
+        POINT point = here;
+        AutoMatchPoint(pair.session, pair.session.grid.Pairs()[0], 8, there, point);
+        EXPECT_EQ(point.x == shown.x && point.y == shown.y, isFound);
     }
 }
