@@ -77,30 +77,32 @@ int FarthestRead(const std::vector<Move>& moves) {
     return static_cast<int>(farthest) + kBeside;
 }
 
-// The channels of a pixel side by side; the last lane is not used.
+// The channels of a pixel side by side, and those of two neighbours; each last lane is not used.
 using Lanes = float __attribute__((vector_size(16)));
 using Whole = int32_t __attribute__((vector_size(16)));
-using Bytes = uint8_t __attribute__((vector_size(16)));
+using TwoLanes = float __attribute__((vector_size(32)));
 
-inline Lanes ToLanes(const uint8_t* pixel) {
+inline void Add(const uint8_t* pixels, float weight, TwoLanes& sum) {
+    using Words = uint32_t __attribute__((vector_size(32)));
+    using TwoWhole = int32_t __attribute__((vector_size(32)));
     // The byte before a pixel can always be read: there is another pixel, or the picture's header.
-    int32_t four;
-    std::memcpy(&four, pixel - 1, sizeof four);
-    const Bytes bytes = reinterpret_cast<Bytes>(Whole{four}), none{};
-    return __builtin_convertvector(
-        reinterpret_cast<Whole>(__builtin_shufflevector(bytes, none, 1, 16, 16, 16, 2, 16, 16, 16, 3, 16, 16,
-                                                        16, 16, 16, 16, 16)),
-        Lanes);
+    uint32_t a, b;
+    std::memcpy(&a, pixels - 1, sizeof a);
+    std::memcpy(&b, pixels - 1 + kChannels, sizeof b);
+    constexpr int kGreen = 1 << 8, kRed = 1 << 16; // a channel stays where it is, and its weight is less
+    const Words channels = (Words{a, a, a, a, b, b, b, b} >> 8) &
+                           Words{255, 255 * kGreen, 255 * kRed, 0, 255, 255 * kGreen, 255 * kRed, 0};
+    constexpr TwoLanes kOne{1, 1.0f / kGreen, 1.0f / kRed, 0, 1, 1.0f / kGreen, 1.0f / kRed, 0};
+    sum += weight * kOne * __builtin_convertvector(reinterpret_cast<TwoWhole>(channels), TwoLanes);
 }
 
-// The weights of four pixels for a place between the second and the third one.
-struct Weights {
-    float of[4];
-
-    explicit Weights(float t)
-        : of{((1 - t / 2) * t - 0.5f) * t, (1.5f * t - 2.5f) * t * t + 1, ((2 - 1.5f * t) * t + 0.5f) * t,
-             (t - 1) * t * t / 2} {}
-};
+// Of four pixels for a place between the second and the third one.
+inline Lanes Weigh(float t) {
+    return ((Lanes{-0.5f, 1.5f, -1.5f, 0.5f} * t + Lanes{1, -2.5f, 2, -0.5f}) * t +
+            Lanes{-0.5f, 0, 0.5f, 0}) *
+               t +
+           Lanes{0, 1, 0, 0};
+}
 
 // A place between pixels: the first of four in each of four rows, and how far it lies beyond the second ones.
 struct Between {
@@ -111,15 +113,18 @@ struct Between {
 
 VECTOR_CODE void Draw(const Between* places, size_t count, ptrdiff_t stride) {
     for (const Between* place = places; place != places + count; place++) {
-        const Weights across(place->right), down(place->down);
-        Lanes columns[4];
-        for (int i = 0; i < 4; i++) {
-            const uint8_t* pixel = place->corner + i * kChannels;
-            columns[i] = down.of[0] * ToLanes(pixel) + down.of[1] * ToLanes(pixel + stride) +
-                         down.of[2] * ToLanes(pixel + 2 * stride) + down.of[3] * ToLanes(pixel + 3 * stride);
-        }
-        Lanes value = across.of[0] * columns[0] + across.of[1] * columns[1] + across.of[2] * columns[2] +
-                      across.of[3] * columns[3];
+        const Lanes across = Weigh(place->right), down = Weigh(place->down);
+        TwoLanes columns[2]{};
+        for (int i = 0; i < 2; i++)
+            for (int row = 0; row < 4; row++)
+                Add(place->corner + 2 * i * kChannels + row * stride, down[row], columns[i]);
+        const auto column = [&](int i) {
+            const TwoLanes& two = columns[i / 2];
+            return i % 2 ? __builtin_shufflevector(two, two, 4, 5, 6, 7)
+                         : __builtin_shufflevector(two, two, 0, 1, 2, 3);
+        };
+        Lanes value =
+            across[0] * column(0) + across[1] * column(1) + across[2] * column(2) + across[3] * column(3);
         value += 0.5f;
         value = value < 0 ? Lanes{} : value;
         const Whole levels = __builtin_convertvector(value > 255 ? Lanes{} + 255 : value, Whole);
@@ -155,19 +160,31 @@ int WholeBelow(float value) {
 // One of the pictures as it was.
 struct Source {
     Layer layer;
+    CoverageMask corners; // of four by four pixels that it covers
 
-    Source(const Layer& from, const RECT& part) : layer(part, 0) { Paste(from, part, layer); }
+    Source(const Layer& from, const RECT& part) : layer(part, 0), corners(WidthOf(part), HeightOf(part)) {
+        Paste(from, part, layer);
+        ForRows(0, HeightOf(part) - kBeside, [&](int y) {
+            for (int byte = 0; byte < corners.Stride(); byte++) {
+                const auto pairs = [&](const uint8_t* row) {
+                    const int bits = row[byte] | (byte + 1 < corners.Stride() ? row[byte + 1] << 8 : 0);
+                    return bits & bits >> kBeside;
+                };
+                corners.Row(y)[byte] =
+                    static_cast<uint8_t>(pairs(layer.mask.Row(y)) & pairs(layer.mask.Row(y + kBeside)));
+            }
+        });
+    }
     bool Covers(int x, int y) const { return layer.mask.Get(x - layer.Place().left, y - layer.Place().top); }
     // False where the picture shows nothing.
     bool Read(float x, float y, uint8_t* pixel, Drawing& drawing) const {
-        const RECT& held = layer.Place();
         const int wholeX = WholeBelow(x), wholeY = WholeBelow(y);
-        const int left = wholeX - 1, top = wholeY - 1, right = wholeX + 2, bottom = wholeY + 2;
-        if (left < held.left || top < held.top || right >= held.right || bottom >= held.bottom ||
-            !Covers(left, top) || !Covers(right, top) || !Covers(left, bottom) || !Covers(right, bottom))
+        const int left = wholeX - 1 - layer.Place().left, top = wholeY - 1 - layer.Place().top;
+        if (static_cast<unsigned>(left) >= static_cast<unsigned>(corners.Width()) ||
+            static_cast<unsigned>(top) >= static_cast<unsigned>(corners.Height()) || !corners.Get(left, top))
             return ReadNearest(x, y, pixel);
-        drawing.Add(
-            {layer.Pixel(left, top), x - static_cast<float>(wholeX), y - static_cast<float>(wholeY), pixel});
+        drawing.Add({layer.image.Row(top) + kChannels * left, x - static_cast<float>(wholeX),
+                     y - static_cast<float>(wholeY), pixel});
         return true;
     }
     // At its edge.
@@ -242,7 +259,7 @@ void LineUp(const SeamCourse& seam, int cell, const std::vector<SeamShift>& shif
     if (IsEmpty(drawn))
         return;
     const int around = FarthestRead(moves);
-    const RECT read = Intersect(part, Inflated(drawn, around, around));
+    const RECT read = Intersect(seam.overlap, Inflated(drawn, around, around));
     const Source fromA(a, read), fromB(b, read);
     ForRows(drawn.top, drawn.bottom, [&](int y) {
         Drawing drawing(fromA.layer.image.Stride());

@@ -83,15 +83,12 @@ SeamRows FindChangedRows(const StitchSession& session, const SeamMeasures& was, 
     return {std::max(rows.first - reach, 0), std::min(rows.last + reach, is.course.Rows())};
 }
 
-} // namespace
-
-RECT SpreadByBlend(const StitchSession& session, const RECT& region, const SeamTrace& seam) {
-    if (!seam.measures || IsEmpty(Intersect(region, seam.measures->course.overlap)))
+// A region with all that hangs on it or that it hangs on when pixels so far apart do.
+RECT SpreadAlong(const SeamCourse& course, const RECT& region, int reach, int width) {
+    const RECT shared = Intersect(region, course.overlap), part = course.Turn(shared);
+    if (IsEmpty(shared))
         return region;
-    const SeamCourse& course = seam.measures->course;
-    const RECT part = course.Turn(Intersect(region, course.overlap));
     const SeamRows rows{part.top, part.bottom};
-    const int reach = ReachAt(session, rows, *seam.measures), width = BandWidth(session, course);
     const SeamRows around = SeamRows{part.left, part.right}.Around(reach);
     SeamRows columns = around;
     // Cells are mixed with those of other rows that lie as far from the seam.
@@ -106,6 +103,17 @@ RECT SpreadByBlend(const StitchSession& session, const RECT& region, const SeamT
         columns.Add({*least + cells.first, *most + cells.last});
     }
     return Unite(region, course.PartOf(rows.Around(reach), columns));
+}
+
+} // namespace
+
+RECT SpreadByBlend(const StitchSession& session, const RECT& region, const SeamTrace& seam) {
+    if (!seam.measures)
+        return region;
+    const SeamCourse& course = seam.measures->course;
+    const RECT part = course.Turn(Intersect(region, course.overlap));
+    return SpreadAlong(course, region, ReachAt(session, {part.top, part.bottom}, *seam.measures),
+                       BandWidth(session, course));
 }
 
 RECT PartThatShows(const StitchSession& session, const RECT& part, const SeamTrace& seam, bool ofFirst) {
@@ -149,10 +157,12 @@ void MeasureAgain(StitchSession& session, const SeamTrace& before, SeamTrace& no
     for (int row = changed.first; row < changed.last; row += kRowsAtOnce) {
         const SeamRows rows{row, std::min(row + kRowsAtOnce, changed.last)};
         const int reach = ReachAt(session, rows, *measures);
-        const RECT part = course.PartOf(rows.Around(reach),
-                                        ColumnsAlong(*measures, rows, BandWidth(session, course) + reach));
-        auto [a, b] = load(part);
-        SeamBlender(session, a, b).MeasureAlong(part, rows, *measures);
+        const auto bandWith = [&](int around) {
+            return course.PartOf(rows.Around(around),
+                                 ColumnsAlong(*measures, rows, BandWidth(session, course) + 1 + around));
+        };
+        auto [a, b] = load(bandWith(reach));
+        SeamBlender(session, a, b).MeasureAlong(bandWith(0), rows, *measures);
     }
     now.measures = std::move(measures);
 }
@@ -256,7 +266,9 @@ void SeamBlender::Blend(const RECT& overlap, ImageEntry& entry, bool sideBySide,
 void SeamBlender::BlendAlong(const RECT& part, const SeamTrace& seam, ProgressBand band) {
     if (!seam.measures)
         return;
-    Adjust(part, *seam.measures);
+    // What is mixed into it.
+    Adjust(SpreadAlong(seam.measures->course, part, kBlendReach, BandWidth(session_, seam.measures->course)),
+           *seam.measures);
     BlendBand(*seam.measures, band);
 }
 

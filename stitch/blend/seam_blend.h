@@ -34,10 +34,10 @@ public:
     // map. Overlaps too small for a seam are left alone.
     void Blend(const RECT& overlap, ImageEntry& entry, bool sideBySide, ProgressBand band);
 
-    // Blends a part of the overlap along a seam that is known, as far as the layers hold it.
+    // Blends a part of the overlap along a seam that is known. The layers hold all that this hangs on.
     void BlendAlong(const RECT& part, const SeamTrace& seam, ProgressBand band);
 
-    // Measures along some rows of a seam, in a part that holds all that their blend hangs on.
+    // Measures along some rows of a seam, in the part where they may be mixed.
     void MeasureAlong(const RECT& part, const SeamRows& rows, SeamMeasures& measures);
 
 private:

@@ -82,7 +82,7 @@ void RejoinPair(StitchSession& session, ComposedPicture& composed, bool closesRi
         return;
     const RECT needed = SpreadByBlend(session, changed, seam.now);
     auto [a, b] = load(needed);
-    SeamBlender(session, a, b).BlendAlong(needed, seam.now, {});
+    SeamBlender(session, a, b).BlendAlong(changed, seam.now, {});
     // The seam decides how far the second picture covers the first. Beside it the first one shows, but for
     // the end of a ring, which only comes round as far as that goes.
     if (closesRing)

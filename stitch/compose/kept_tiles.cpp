@@ -316,7 +316,7 @@ private:
         const RECT needed = SpreadByBlend(session_, part, trace);
         Layer a = JoinFirst(seam, PartThatShows(session_, needed, trace, true));
         Layer b = LoadSecond(seam, PartThatShows(session_, needed, trace, false));
-        SeamBlender(session_, a, b).BlendAlong(needed, trace, {progress_, progress_});
+        SeamBlender(session_, a, b).BlendAlong(part, trace, {progress_, progress_});
         Layer joined(part, session_.background);
         Paste(a, part, joined);
         Paste(b, part, joined);
