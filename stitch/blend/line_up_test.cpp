@@ -244,6 +244,23 @@ TEST(LineUp, PostsBesideTheSeamStayStraight) {
         }
 }
 
+TEST(LineUp, WhatAPictureDoesNotCoverIsNotMixedIntoItsEdge) {
+    constexpr int kSide = 200, kHalf = kSide / 2, kLevel = 100;
+    const SeamCourse seam{{{0, 0, kSide, kSide}, true}, std::vector<int>(kSide, kHalf)};
+    Layer round(seam.overlap, 0), whole(seam.overlap, 0);
+    for (Layer* layer : {&round, &whole})
+        for (int y = 0; y < kSide; y++)
+            for (int x = 0; x < kSide; x++)
+                if (layer == &whole || std::hypot(x - kHalf, y - kHalf) < 60) {
+                    SetRun(layer->mask.Row(y), x, x + 1);
+                    std::fill_n(layer->Pixel(x, y), kChannels, uint8_t(kLevel));
+                }
+    LineUp(seam, 1, std::vector<SeamShift>(20, {3.3f, 2.7f}), kSide, seam.overlap, round, whole);
+    for (int y = 0; y < kSide; y++)
+        for (int x = 0; x < kSide; x++)
+            ASSERT_EQ(round.mask.Get(x, y) ? *round.Pixel(x, y) : kLevel, kLevel) << x << ", " << y;
+}
+
 TEST(LineUp, RowsHangOnWhatMovesAsFarAsThem) {
     std::vector<SeamShift> shifts(200);
     shifts[100].row = 100;
