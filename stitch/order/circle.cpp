@@ -52,8 +52,7 @@ bool Circle::IsConfirmed(double length, int end) const {
 }
 
 bool Circle::Close() {
-    const double length =
-        places_.back() + std::max(witness_.ShiftTo(row_.back(), row_.front()).value_or(kUsualStep), 0.0);
+    const double length = places_.back() + witness_.ShiftTo(row_.back(), row_.front()).value_or(kUsualStep);
     length_ = length >= kShortestCircle ? length : 0;
     return IsClosed();
 }
