@@ -3,6 +3,7 @@
 #include "app/command_line/drawing.h"
 #include "app/command_line/picture_files.h"
 #include "app/decoding/picture_supply.h"
+#include "platform/background_threads.h"
 #include "platform/drawing/bitmaps.h"
 #include "platform/errors.h"
 #include "platform/numbers.h"
@@ -10,8 +11,10 @@
 #include "platform/system/text.h"
 
 #include <algorithm>
+#include <chrono>
 #include <csignal>
 #include <cstdio>
+#include <cstdlib>
 #include <filesystem>
 #include <future>
 #include <memory>
@@ -309,9 +312,7 @@ std::string Save(const Arguments& arguments, const Panorama& made, const std::fu
     return {};
 }
 
-} // namespace
-
-int main(int count, char** values) {
+int Run(int count, char** values) {
     const std::optional<Arguments> arguments = ReadArguments(count, values);
     if (!arguments)
         return count == 2 && std::string(values[1]) == "--help" ? 0 : 2;
@@ -356,4 +357,15 @@ int main(int count, char** values) {
     }
     std::fprintf(stderr, "%s.\n", isStopped ? "Stopped" : fault.c_str());
     return isStopped ? kExitStopped : 1;
+}
+
+} // namespace
+
+int main(int count, char** values) {
+    const int code = Run(count, values);
+    if (!WaitForBackgroundThreads(std::chrono::seconds(2))) {
+        std::fflush(nullptr);
+        std::_Exit(code); // a thread that still waits for its disk would come back to what is gone
+    }
+    return code;
 }
