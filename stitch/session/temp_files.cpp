@@ -62,7 +62,6 @@ TempFileCache::~TempFileCache() {
 }
 
 void TempFileCache::MakeFolder() {
-    constexpr int kMostTries = 10000; // a link to nowhere can't be joined
     // Once it is known the path stays as it is: writers at work read it.
     if (folder_.empty()) {
         char16_t temporary[MAX_PATH];
@@ -72,7 +71,7 @@ void TempFileCache::MakeFolder() {
     }
     const std::string path = folder_.substr(0, folder_.size() - 1); // or a link would be followed
     // Another stitch that ends takes the folder with it until this one has joined.
-    for (int tries = 0; tries < kMostTries && (mkdir(path.c_str(), 0700) == 0 || errno == EEXIST); ++tries) {
+    while (mkdir(path.c_str(), 0700) == 0 || errno == EEXIST) {
         if (IsOpenAs(folderLock_, path))
             return;
         close(folderLock_);

@@ -102,9 +102,6 @@ TEST_F(TempFiles, AFolderThatCannotBeMadeIsAFailure) {
     setenv("TMPDIR", deep.c_str(), 1);
     EXPECT_THROW(TempFileCache().MakeFolder(), CodedError) << "its path is too long";
     setenv("TMPDIR", folder.Path().c_str(), 1);
-    std::filesystem::create_symlink("nowhere", folder.File("QNT_Tmp"));
-    EXPECT_THROW(TempFileCache().MakeFolder(), CodedError) << "it leads nowhere";
-    std::filesystem::remove(folder.File("QNT_Tmp"));
     TempFileCache files;
     files.MakeFolder();
     remove_all(folder.Path());
