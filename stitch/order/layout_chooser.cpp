@@ -26,13 +26,14 @@ Arrangement Arrange(StitchSession& session, const std::vector<int>& widths,
     const int level = ChooseKeypointLevel(session);
     // Narrow overlaps and fine detail have their keypoints only in larger pictures.
     for (int finer = level; finer >= std::max(level - 1, session.finestLevel); --finer) {
-        witness.emplace(session, finer).Look(present, {finer == level ? 0 : 100, 100});
+        const int start = finer == level ? 0 : 50; // percent
+        witness.emplace(session, finer).Look(present, {start, start + 25});
         consider(witness->Judge({present, widths[0]}));
         // A grid may hold together although two of its pictures are exchanged, and a row taken in small steps
         // from right to left.
         if (best.holdsTogether && best.elsewhere == 0 && best.backward == 0)
             break;
-        witness->FindPlaces(100);
+        witness->FindPlaces({start + 25, start + 50});
         for (const int columns : widths)
             consider(witness->LineUp(columns));
         if (best.holdsTogether)

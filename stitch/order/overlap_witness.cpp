@@ -124,7 +124,7 @@ std::optional<double> OverlapWitness::ShiftTo(int first, int second) {
 // Each picture joins those placed before it by the strongest of its links, so that a chance likeness counts
 // for nothing, and a circle is cut where its pictures share least. What none of them joins lies far beyond:
 // the parts follow each other as the photographer took them, which the files' names tell.
-void OverlapWitness::FindPlaces(int percent) {
+void OverlapWitness::FindPlaces(ProgressBand band) {
     constexpr double kFarBeyond = 1000;
     const int count = int(pictures_.size());
     places_.assign(count, {});
@@ -150,7 +150,7 @@ void OverlapWitness::FindPlaces(int percent) {
                 strongest[picture] = step.witnesses;
                 places_[picture] = {places_[last].x + step.shift.x, places_[last].y + step.shift.y};
             }
-        ReportProgress(percent);
+        band.Report(count - int(waiting.size()), count);
         next = std::ranges::max_element(waiting, {}, [&](int picture) { return strongest[picture]; });
     }
 }

@@ -54,7 +54,7 @@ public:
     Arrangement Judge(Arrangement arrangement);
 
     // Finds where keypoints put each picture.
-    void FindPlaces(int percent);
+    void FindPlaces(ProgressBand band);
     // The pictures as they lie there, in lines of so many.
     Arrangement LineUp(int columns);
 

@@ -35,7 +35,9 @@ TEST(OverlapWitness, LinesPicturesUpWhereKeypointsPutThem) {
         ASSERT_EQ(MosLoadImages(stitch, world.Count(), world.Paths(), world.Sizes()), 0);
         OverlapWitness witness(*stitch, ChooseKeypointLevel(*stitch));
         witness.Look(AllPictures(*stitch), {0, 100});
-        witness.FindPlaces(100);
+        world.reports.clear();
+        witness.FindPlaces({50, 100});
+        EXPECT_LT(world.reports.front(), world.reports.back()); // it takes long with many
         const Arrangement found = witness.LineUp(c.columns);
         std::string order;
         for (const int picture : found.pictures)
