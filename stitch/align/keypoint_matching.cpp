@@ -176,12 +176,14 @@ bool SameSpot(int x1, int y1, int x2, int y2) {
 
 } // namespace
 
-std::vector<KeypointPair> AgreeingPairs(const std::vector<Lookalike>& lookalikes, const PlaceTest& mayLie) {
+std::vector<KeypointPair> AgreeingPairs(const std::vector<Lookalike>& lookalikes, const PlaceTest& mayLie,
+                                        bool wantsAll) {
     Matches matches;
     std::ranges::copy_if(lookalikes, std::back_inserter(matches), [&](const Lookalike& match) {
         return !mayLie || mayLie(match.a->x - match.b->x, match.a->y - match.b->y);
     });
-    FilterMatchesByPose(matches, kMatchesForVote);
+    if (!wantsAll)
+        FilterMatchesByPose(matches, kMatchesForVote);
     FilterMatchesByRansac(matches, kFewestMatches);
     if (matches.size() <= kFewestMatches || !IsPlausibleAffine(FitAffineLeastSquares(matches)))
         return {};

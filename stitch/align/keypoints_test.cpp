@@ -153,11 +153,11 @@ public:
              {std::tuple(xA, yA, angle), {xB, yB, std::fmod(angle + turn + 2 * kPi, 2 * kPi)}})
             points_.push_back({.octave = 0, .level = 0, .x = x, .y = y, .sigma = 3, .angle = angle});
     }
-    std::vector<KeypointPair> Agreeing() const {
+    std::vector<KeypointPair> Agreeing(bool wantsAll = false) const {
         std::vector<Lookalike> all;
         for (size_t i = 0; i < points_.size(); i += 2)
             all.push_back({&points_[i], &points_[i + 1]});
-        return AgreeingPairs(all, nullptr);
+        return AgreeingPairs(all, nullptr, wantsAll);
     }
 
 private:
@@ -192,6 +192,15 @@ TEST(Keypoints, AgreeOnHowTheSecondViewLies) {
         }
         EXPECT_EQ(pairs.Agreeing().size(), c.found);
     }
+}
+
+TEST(Keypoints, AllThatAgreeAreCountedInATurnedView) {
+    Pairs pairs;
+    for (int i = 0; i < 60; ++i) {
+        const float x = float(40 + i % 6 * 60), y = float(40 + i / 6 * 40);
+        pairs.Add(x, y, 0.9f * x + 0.4f * y, 0.9f * y - 0.4f * x);
+    }
+    EXPECT_EQ(pairs.Agreeing(true).size(), 60);
 }
 
 TEST(Keypoints, AFewThatAgreeAreFoundAmongManyStrays) {

@@ -14,5 +14,7 @@ struct Lookalikes {
 };
 Lookalikes FindLookalikes(const SiftContext& a, const SiftContext& b);
 
-// What SiftMatchContexts gives, from the lookalikes of B.
-std::vector<KeypointPair> AgreeingPairs(const std::vector<Lookalike>& lookalikes, const PlaceTest& mayLie);
+// What SiftMatchContexts gives, from the lookalikes of B; or not a sample but all, whose number tells how
+// much the pictures share.
+std::vector<KeypointPair> AgreeingPairs(const std::vector<Lookalike>& lookalikes, const PlaceTest& mayLie,
+                                        bool wantsAll = false);

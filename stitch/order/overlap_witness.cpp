@@ -86,7 +86,7 @@ static OverlapWitness::Step FindStep(const SiftContext& a, const SiftContext& b,
     });
     const bool isSameView = size_t(inSamePlace) * kSameViewShare > b.Keypoints().size();
     const std::vector<KeypointPair> pairs = AgreeingPairs(
-        found, [&](float dx, float dy) { return isSameView || !IsSamePlace(dx, dy, width, height); });
+        found, [&](float dx, float dy) { return isSameView || !IsSamePlace(dx, dy, width, height); }, true);
     OverlapWitness::Step step{pairs.size(), {}};
     for (const KeypointPair& pair : pairs) {
         step.shift.x += double(pair.xA - pair.xB) / width / double(pairs.size());
