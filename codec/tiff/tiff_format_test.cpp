@@ -206,35 +206,56 @@ TEST(TiffReading, WhiteOfLabColorsIsWhite) {
     EXPECT_THAT(ReadPicture(nullptr, stream).Rgb(), Each(Ge(250)));
 }
 
+struct Page {
+    int width; // and one row
+    uint32_t kind = 0;
+};
+
+// The tags stand with the first page. The second may stand below it.
+std::vector<uint8_t> FileOfPages(const std::vector<Page>& pages, bool isBelow = false) {
+    TestFolder folder;
+    TIFF* tiff = TIFFOpen(folder.File("pages.tif").c_str(), "w");
+    for (const Page& page : pages) {
+        std::vector<uint8_t> row(page.width);
+        TIFFSetField(tiff, TIFFTAG_IMAGEWIDTH, page.width);
+        TIFFSetField(tiff, TIFFTAG_IMAGELENGTH, 1);
+        TIFFSetField(tiff, TIFFTAG_BITSPERSAMPLE, 8);
+        TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_MINISBLACK);
+        TIFFSetField(tiff, TIFFTAG_SUBFILETYPE, page.kind);
+        uint64_t below = 0;
+        if (&page == &pages[0]) {
+            TIFFSetField(tiff, TIFFTAG_ORIENTATION, ORIENTATION_RIGHTTOP);
+            if (isBelow)
+                TIFFSetField(tiff, TIFFTAG_SUBIFD, 1, &below);
+        }
+        TIFFWriteScanline(tiff, row.data(), 0, 0);
+        TIFFWriteDirectory(tiff);
+    }
+    TIFFClose(tiff);
+    return ReadFileBytes(folder.File("pages.tif"));
+}
+
 // Behind the thumbnail, or below it; as with cameras, the tags stand with the thumbnail.
 TEST(TiffReading, ThePictureIsFoundBehindItsThumbnail) {
-    TestFolder folder;
     for (const bool isBelow : {false, true}) {
-        for (const bool isMarked : {false, true}) {
-            TIFF* tiff = TIFFOpen(folder.File("two.tif").c_str(), "w");
-            for (const int side : {2, 4}) {
-                const std::vector<uint8_t> row(side, side == 2 ? 0 : 255);
-                TIFFSetField(tiff, TIFFTAG_IMAGEWIDTH, side);
-                TIFFSetField(tiff, TIFFTAG_IMAGELENGTH, 1);
-                TIFFSetField(tiff, TIFFTAG_BITSPERSAMPLE, 8);
-                TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_MINISBLACK);
-                uint64_t below = 0;
-                if (side == 2) {
-                    TIFFSetField(tiff, TIFFTAG_SUBFILETYPE, isMarked ? FILETYPE_REDUCEDIMAGE : 0);
-                    TIFFSetField(tiff, TIFFTAG_ORIENTATION, ORIENTATION_RIGHTTOP);
-                    if (isBelow)
-                        TIFFSetField(tiff, TIFFTAG_SUBIFD, 1, &below);
-                }
-                TIFFWriteScanline(tiff, const_cast<uint8_t*>(row.data()), 0, 0);
-                TIFFWriteDirectory(tiff);
-            }
-            TIFFClose(tiff);
-            BytesStream stream(ReadFileBytes(folder.File("two.tif")));
-            EXPECT_EQ(ReadPicture(nullptr, stream).pixels, std::vector<uint8_t>(4, 255));
+        for (const uint32_t kind : {0, FILETYPE_REDUCEDIMAGE}) {
+            BytesStream stream(FileOfPages({{2, kind}, {20}}, isBelow));
             Items items;
-            OpenInfo(stream, &items);
+            EXPECT_EQ(OpenInfo(stream, &items).width, 20);
             EXPECT_EQ(items.values[kItemTagsPicture + 10][0], ORIENTATION_RIGHTTOP);
         }
+    }
+}
+
+TEST(TiffReading, TheFirstPageIsTakenUnlessItIsAThumbnail) {
+    const std::vector<Page> files[] = {
+        {{10}, {40}},                       // scans of different papers
+        {{10}, {100, FILETYPE_MASK}},       // masks may be finer than their picture
+        {{10, FILETYPE_REDUCEDIMAGE}, {2}}, // wrongly marked
+    };
+    for (const std::vector<Page>& pages : files) {
+        BytesStream stream(FileOfPages(pages));
+        EXPECT_EQ(OpenInfo(stream, nullptr).width, 10) << pages[1].width;
     }
 }
 

@@ -66,8 +66,8 @@ bool TiffReader::IsRaw(const TiffStructure& tiff, uint64_t first) {
 // known by a later page, or one below them, that is much larger.
 uint64_t TiffReader::FindPicture(const TiffStructure& tiff, uint64_t first) {
     constexpr size_t kMostPages = 100; // a damaged file may lead in a circle
-    constexpr int kMuchLarger = 2;     // pages of one document differ by less
-    uint64_t found = first, enough = 1;
+    constexpr int kMuchLarger = 8;     // pages of one document differ by less
+    uint64_t found = first, enough = 0;
     std::vector<uint64_t> pages = {first};
     for (size_t i = 0; i < pages.size() && i < kMostPages; i++) {
         const auto [page, entryCount, next] = tiff.ReadDirectory(pages[i]);
@@ -78,11 +78,12 @@ uint64_t TiffReader::FindPicture(const TiffStructure& tiff, uint64_t first) {
             pages.push_back(next);
         const uint64_t pixels =
             uint64_t{NumberOf(page, TIFFTAG_IMAGEWIDTH)} * NumberOf(page, TIFFTAG_IMAGELENGTH);
-        const bool isReduced = NumberOf(page, TIFFTAG_SUBFILETYPE) & FILETYPE_REDUCEDIMAGE;
-        const bool isRaw = NumberOf(page, TIFFTAG_PHOTOMETRIC) > PHOTOMETRIC_ITULAB;
-        if (!isReduced && !isRaw && pixels >= enough) {
+        const bool isPicture =
+            !(NumberOf(page, TIFFTAG_SUBFILETYPE) & (FILETYPE_REDUCEDIMAGE | FILETYPE_MASK)) &&
+            NumberOf(page, TIFFTAG_PHOTOMETRIC) <= PHOTOMETRIC_ITULAB; // those behind are of raw files
+        if (i == 0 || (isPicture && pixels >= enough)) {
             found = pages[i];
-            enough = kMuchLarger * pixels;
+            enough = isPicture ? kMuchLarger * pixels : pixels;
         }
     }
     return found;
