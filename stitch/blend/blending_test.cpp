@@ -40,4 +40,14 @@ TEST(PyramidBlend, MixesAlikeInPiecesAndAsAWhole) {
         EXPECT_NEAR(alone.cells[i], a.cells[i], 1);
 }
 
+TEST(PyramidBlend, MixesBandsTooNarrowForAllLevels) {
+    for (const int width : {1, 2, 3}) {
+        const Plane<int16_t> a = Pattern(width, 32, 1);
+        const WeightPyramid weights = MakeWeightPyramid(Plane<int32_t>(width, 32));
+        const Plane<uint8_t> mixed = BlendPyramids(Pattern(width, 32, 2), a, weights);
+        for (size_t i = 0; i < mixed.cells.size(); ++i)
+            EXPECT_NEAR(mixed.cells[i], a.cells[i], 1) << width;
+    }
+}
+
 } // namespace

@@ -14,7 +14,7 @@ constexpr int kMargin = 2;
 
 // Samples beyond an end are mirrored about it, as often as it takes.
 int Mirrored(int index, int count) {
-    if (count == 1)
+    if (count <= 1) // none: a narrow band has no coarsest level
         return 0;
     while (index < 0 || index >= count)
         index = index < 0 ? -index : 2 * (count - 1) - index;
