@@ -34,7 +34,7 @@ struct {
 } memory;
 
 // Recycled blocks come in multiples of this, so that the tiles of a stitch fit into each other's.
-constexpr uint64_t kRecycledStep = 16 << 20;
+constexpr uint64_t kRecycledStep = 4 << 20;
 
 struct LargeBlock {
     void* block;
