@@ -364,24 +364,46 @@ TEST_F(Choosing, TheThumbnailsKeepTheirPlace) {
     });
 }
 
+void ChooseTwoAndScrollTo(const std::string& last, const std::string& folder) {
+    DismissSplash();
+    ChooseFolder(folder);
+    Click("chck_CropMarquee");
+    ClickThumbnail("row-1.jpg");
+    ClickThumbnail("row-2.jpg");
+    while (ThumbnailNames().back() != last) {
+        Wheel(MiddleOf(PlaceOf(Control("albm_standard"))), -15);
+        Thumbnail(ThumbnailNames().back());
+    }
+    WaitForChosen(2);
+}
+
 TEST_F(Choosing, ChosenPicturesOutlastALongScroll) {
     const std::vector<std::string> row = AddPictures(kRow);
     for (int i = 0; i < 600; i++)
         fs::create_hard_link(row[4], Pictures("row/x" + std::to_string(1000 + i) + ".jpg"));
     Start({}, [&] {
-        DismissSplash();
-        ChooseFolder(Pictures("row"));
-        Click("chck_CropMarquee");
-        ClickThumbnail("row-1.jpg");
-        ClickThumbnail("row-2.jpg");
-        while (ThumbnailNames().back() != "x1599.jpg") {
-            Wheel(MiddleOf(PlaceOf(Control("albm_standard"))), -15);
-            Thumbnail(ThumbnailNames().back());
-        }
-        WaitForChosen(2);
+        ChooseTwoAndScrollTo("x1599.jpg", Pictures("row"));
         Press("Return");
         WaitForPanorama();
         EXPECT_EQ(ThePanorama().GetPictureList().size(), 2u);
+    });
+}
+
+TEST_F(Choosing, APictureOutOfSightThatProvesUnreadableIsNoLongerChosen) {
+    const std::vector<std::string> row = AddPictures(kRow);
+    for (int i = 0; i < 200; i++)
+        fs::create_hard_link(row[4], Pictures("row/x" + std::to_string(1000 + i) + ".jpg"));
+    Start({}, [&] {
+        ChooseTwoAndScrollTo("x1199.jpg", Pictures("row"));
+        std::ofstream(Home("new.jpg")) << "no picture";
+        RunCommand("touch -d @1000 " + Home("new.jpg")); // or it would come last, into view
+        fs::rename(Home("new.jpg"), row[1]);
+        fs::rename(Pictures("row/x1199.jpg"), Pictures("row/zz.jpg"));
+        WaitFor("the folder to be read again",
+                [] { return std::ranges::count(ThumbnailNames(), "zz.jpg") == 1; });
+        Press("Return");
+        AnswerMessage(kStringUnreadablePicture);
+        WaitForChosen(1);
     });
 }
 

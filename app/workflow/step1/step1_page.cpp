@@ -406,8 +406,9 @@ void CStep1Page::OnNext() {
     if (!pictures)
         return;
     const PathList unreadable = Unreadable(thumbnails_->SelectedPaths(), *pictures);
-    if (!unreadable.empty())
+    if (!unreadable.empty()) {
         ShowMessageAboutFiles(unreadable, kStringUnreadablePicture, kIconError);
-    else if (pictures->size() > 1)
+        thumbnails_->Reload(unreadable); // or those out of sight would stay chosen
+    } else if (pictures->size() > 1)
         StartStitch(panorama_, std::move(*pictures), ChosenMode());
 }
