@@ -80,10 +80,13 @@ TEST(BestPoints, ACorrectionTakesFromThreeToForty) {
     Pair pair({});
     std::vector<POINT> pairs(82);
     void* result = nullptr;
-    for (const int count : {2, 41})
-        EXPECT_EQ(MosFineTuneEx(&pair.session, pairs.data(), count, 0, 0, 1, &result, nullptr, nullptr,
+    // Only what is taken is looked for, and the second picture has no neighbour.
+    for (const auto& [count, code] :
+         {std::pair(2, kStitchFailed), {3, kStitchNoPicture}, {40, kStitchNoPicture}, {41, kStitchFailed}})
+        EXPECT_EQ(MosFineTuneEx(&pair.session, pairs.data(), count, 1, 0, 1, &result, nullptr, nullptr,
                                 nullptr, nullptr, nullptr),
-                  kStitchFailed);
+                  code)
+            << count;
 }
 
 } // namespace

@@ -392,10 +392,18 @@ TEST(Refinement, PointsPutAPairRight) {
     MatchPointSet still;
     EXPECT_EQ(MosGetBestPoints(&stitch, 0, 0, 1, &still), 0);
     EXPECT_TRUE(std::equal(points.values, points.values + 12, still.values));
-    // Where perspective stretches the pair's own points as much, the wrong ones pass, and the work begins.
+    // What is less far off passes, and the work begins.
+    const auto begins = [&](const MatchPointSet& set) {
+        stitched.world.cancelAt = int(stitched.world.reports.size()) + 1;
+        return tune(set) == kStitchCancelled;
+    };
+    MatchPointSet farOff = points;
+    farOff.values[0] += 340;
+    EXPECT_TRUE(begins(farOff));
+    // So do the wrong ones, and some more, where perspective stretches the pair's own points as much.
     stitch.grid.GetItem(0, 0)->right.points[0].x += 500;
-    stitched.world.cancelAt = int(stitched.world.reports.size()) + 1;
-    EXPECT_EQ(tune(wrong), kStitchCancelled);
+    wrong.values[0] += 200;
+    EXPECT_TRUE(begins(wrong));
     stitch.grid.GetItem(0, 0)->right.points[0].x -= 500;
     stitched.world.cancelAt = -1;
     // The seams still belong to the picture that the host shows.

@@ -161,6 +161,53 @@ TEST(Exposure, WhatStandsInOnePictureOnlyColoursNone) {
     }
 }
 
+// Two pictures of the same: a grey wall with a door, a quarter of it, that may have changed.
+struct Doors {
+    using Colour = std::array<uint8_t, 3>;
+
+    Doors(std::array<uint8_t, 2> walls, std::array<Colour, 2> doors) {
+        constexpr int kSide = 40;
+        session.camera.model = kModelPlanar;
+        session.coarsestLevel = session.finestLevel = 1;
+        session.grid.count = 2;
+        session.grid.entries.resize(2);
+        session.grid.Reshape(2, 1);
+        for (int i = 0; i < 2; i++) {
+            CImage picture;
+            picture.Create(kSide, kSide);
+            for (int y = 0; y < kSide; y++)
+                for (int x = 0; x < kSide; x++)
+                    std::ranges::copy(x < kSide / 4 ? doors[i] : Colour{walls[i], walls[i], walls[i]},
+                                      picture.Row(y) + 3 * x);
+            session.grid.entries[i].levels.resize(2);
+            session.grid.entries[i].levels[1] = BlockOwner(picture.Detach());
+        }
+        NeighbourLink& link = session.grid.entries[0].right;
+        link.transform = Matrix3d::Identity();
+        link.overlapHere = {0, 0, 2 * kSide, 2 * kSide};
+        EqualizeExposure(session, true);
+    }
+
+    StitchSession session;
+};
+
+TEST(Exposure, WhatChangedInOneChannelColoursNone) {
+    for (int changed = 0; changed < 3; changed++) {
+        Doors::Colour door{100, 100, 100};
+        door[changed] = 160;
+        const Doors doors({100, 100}, {Doors::Colour{100, 100, 100}, door});
+        for (const ImageEntry& entry : doors.session.grid.entries)
+            EXPECT_NEAR(entry.exposure[changed][100], 100, 1) << changed;
+    }
+}
+
+TEST(Exposure, WhatIsBurntOutGetsAsBrightAsTheNeighbourIsShown) {
+    const Doors doors({200, 80}, {Doors::Colour{255, 255, 255}, {180, 180, 180}});
+    const std::vector<ImageEntry>& entries = doors.session.grid.entries;
+    EXPECT_GT(entries[1].exposure[1][180], 200);
+    EXPECT_NEAR(entries[0].exposure[1][255], entries[1].exposure[1][180], 2);
+}
+
 TEST(Exposure, APictureWithAnotherWhiteBalanceLeavesNoPatch) {
     constexpr double kWarmth = 1.35;
     const StitchedWorld stitched(

@@ -28,7 +28,8 @@ static int32_t LoadSea(const char16_t* path, void** dib, void*) {
             const int tenths = path[1] == u'2' || path[1] == u'3' ? path[1] - u'0' : 0;
             const size_t wave = (waveOf(char(path[0])) * (10 - tenths) + waveOf('a') * tenths) / 10;
             const bool isRock = path[1] == u'r' && std::abs(x - 300) < 60 && std::abs(y - 200) < 60;
-            std::fill_n(pixel, 3, uint8_t(isRock ? 0 : 30 + y * 180 / kHeight + wave));
+            std::fill_n(pixel, 3, uint8_t(isRock ? 0 : 30 + y * 180 / kHeight));
+            pixel[1] += isRock ? 0 : wave; // only green stands for brightness
         }
     *dib = block;
     return 0;
@@ -39,7 +40,7 @@ TEST(Likeness, WavesAreNotTheSameBecauseTheSeaGetsDarker) {
         const char *first, *second;
         bool fits;
     } cases[] = {{"a", "a", true},   {"a", "b", false}, {"a", "b2", false}, {"a", "b3", true},
-                 {"ar", "br", true}, {"a", "an", true}, {"a", "bn", false}};
+                 {"ar", "br", true}, {"a", "an", true}, {"a", "bn", false}, {"an", "a", true}};
     for (const auto& c : cases) {
         PhotographedWorld world({{c.first, 0, 0, 640, 480}, {c.second, 0, 0, 640, 480}});
         StitchCallbacks callbacks = world.Callbacks();
@@ -50,6 +51,8 @@ TEST(Likeness, WavesAreNotTheSameBecauseTheSeaGetsDarker) {
         link.transform = Matrix3d::Identity();
         if (c.second[1] == 'n')
             link.transform.m02 = (640 - kNarrow) >> stitch->finestLevel;
+        if (c.first[1] == 'n') // at its right the neighbour holds a whole block only where blocks overlap
+            link.transform.m02 = -((640 - kNarrow) >> stitch->finestLevel);
         JudgeLinks(*stitch);
         EXPECT_EQ(link.fits, c.fits) << c.first << c.second;
         MosReleaseStitch(stitch);

@@ -45,6 +45,10 @@ TEST(Circle, LeavesOutPicturesThatOthersMakeSuperfluous) {
          {0, 35, 70, 105, 140, 4, 8},
          {0, 1, 2, 3, 4, 5, 6},
          2},
+        {"one that shows the first again, after which the row goes on",
+         {0, 30, 60, 90, 120, 358, 150, 180},
+         {0, 1, 2, 3, 4, 5, 6, 7},
+         0},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
