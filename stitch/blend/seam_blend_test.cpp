@@ -8,6 +8,21 @@
 
 namespace {
 
+// Fills a picture with a wall, of which each pixel may show another place to the left.
+template <class Shift>
+void ShowWall(const PaintedWorld& world, double gain, Layer& layer, Shift shiftAt) {
+    const int width = WidthOf(layer.Place());
+    for (int y = 0; y < HeightOf(layer.Place()); y++) {
+        SetRun(layer.mask.Row(y), 0, width);
+        for (int x = 0; x < width; x++) {
+            uint8_t* pixel = layer.Pixel(x, y);
+            world.LookAtWall(x - shiftAt(x, y), y, pixel);
+            for (int i = 0; i < kChannels; i++)
+                pixel[i] = uint8_t(pixel[i] * gain);
+        }
+    }
+}
+
 TEST(SeamBlender, OnlyPicturesThatBelongTogetherAreBentAndShareTheirLight) {
     constexpr int kSide = 400, kRow = 100, kMixed = 50; // beside the seam
     const PaintedWorld world;
@@ -25,20 +40,9 @@ TEST(SeamBlender, OnlyPicturesThatBelongTogetherAreBentAndShareTheirLight) {
             session.files.MakeFolder();
             session.finestLevel = 2;
             session.largestWidth = session.largestHeight = kSide << session.finestLevel;
-            Layer a, b;
-            for (Layer* layer : {&a, &b}) {
-                *layer = Layer(place, 0);
-                const bool isSecond = layer == &b;
-                for (int y = 0; y < kSide; y++) {
-                    SetRun(layer->mask.Row(y), 0, kSide);
-                    for (int x = 0; x < kSide; x++) {
-                        uint8_t* pixel = layer->Pixel(x, y);
-                        world.LookAtWall(x - c.shift * isSecond, y, pixel);
-                        for (int i = 0; i < kChannels; i++)
-                            pixel[i] = uint8_t(pixel[i] * (isSecond ? c.gain : 1));
-                    }
-                }
-            }
+            Layer a(place, 0), b(place, 0);
+            ShowWall(world, 1, a, [](int, int) { return 0; });
+            ShowWall(world, c.gain, b, [&](int, int) { return c.shift; });
             const std::vector<uint8_t> before(b.Pixel(0, kRow), b.Pixel(kSide, kRow));
             ImageEntry entry;
             entry.right.fits = fits;
@@ -195,6 +199,92 @@ TEST(SeamBlender, APictureIsHiddenBeyondTheSeamWhereTheOtherOneIs) {
     measures.shared[50].takeTurns = false; // a corner that only one of them reaches
     EXPECT_TRUE(AreEqual(shown(true), place));
     EXPECT_TRUE(AreEqual(shown(false), place));
+}
+
+// Two pictures that meet along a seam of which a piece was led elsewhere.
+TEST(SeamBlender, APartIsBlendedLikeTheWholeAndNothingChangesBesideAMovedSeam) {
+    constexpr int kRows = 400;
+    const PaintedWorld world;
+    const struct {
+        const char* name;
+        int width, shift;
+        double gain;
+        int by;     // the piece is moved
+        int things; // the second picture shows something else from this row on
+    } cases[] = {{"lines", 400, 8, 1, 60, 210}, {"light", 640, 0, 0.7, -90, kRows}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        const RECT place{0, 0, c.width, kRows};
+        StitchSession session;
+        session.files.MakeFolder();
+        session.finestLevel = 4;
+        session.largestWidth = session.largestHeight = kRows << session.finestLevel;
+        Layer a(place, 0), b(place, 0);
+        ShowWall(world, 1, a, [](int, int) { return 0; });
+        const auto shiftAt = [&](int x, int y) {
+            // What lies to the right is farther away.
+            return y >= c.things ? 150 : x > c.width / 2 + 30 ? c.shift / 4 : c.shift;
+        };
+        ShowWall(world, c.gain, b, shiftAt);
+        const auto cut = [](const Layer& layer, const RECT& part) {
+            if (IsEmpty(part))
+                return Layer();
+            Layer piece(part, 0);
+            Paste(layer, part, piece);
+            return piece;
+        };
+        const auto join = [&](const RECT& part, const SeamTrace& seam, const RECT& ofA, const RECT& ofB) {
+            Layer first = cut(a, ofA), second = cut(b, ofB), joined(part, 0);
+            SeamBlender(session, first, second).BlendAlong(part, seam, {});
+            Paste(first, part, joined);
+            Paste(second, part, joined);
+            return joined;
+        };
+
+        ImageEntry entry;
+        Layer firstOnce = cut(a, place), secondOnce = cut(b, place);
+        SeamBlender(session, firstOnce, secondOnce).Blend(place, entry, true, {});
+        const auto lead = [&](const SeamTrace& seam, const SeamRows& rows, int column) {
+            SeamTrace led{seam.words, {}}; // the last row comes first
+            for (int row = rows.first; row < rows.last; row++)
+                led.words[2 + led.words[1] - row] = uint16_t(column);
+            MeasureAgain(session, seam, led,
+                         [&](const RECT& part) { return std::pair(cut(a, part), cut(b, part)); });
+            return led;
+        };
+        ASSERT_TRUE(entry.composed.seam.found.measures);
+        const SeamTrace before = lead(entry.composed.seam.found, {0, kRows}, c.width / 2);
+        const SeamTrace now = lead(before, {180, 220}, c.width / 2 + c.by);
+
+        const Layer was = join(place, before, place, place), is = join(place, now, place, place);
+        for (const auto& [from, to] : {std::pair(&before, &now), std::pair(&now, &before)}) {
+            std::vector<bool> mayChange(size_t(c.width) * kRows);
+            for (const RECT& part : PartsToBlend(session, *from, *to))
+                for (int y = part.top; y < part.bottom; y++)
+                    std::fill_n(mayChange.begin() + y * c.width + part.left, WidthOf(part), true);
+            int changed = 0, beside = 0;
+            for (int y = 0; y < kRows; y++)
+                for (int x = 0; x < c.width; x++)
+                    if (!std::equal(was.Pixel(x, y), was.Pixel(x, y) + kChannels, is.Pixel(x, y)))
+                        (mayChange[y * c.width + x] ? changed : beside)++;
+            EXPECT_GT(changed, 1000);
+            EXPECT_EQ(beside, 0);
+        }
+
+        constexpr int kPart = 40, kRounding = 1;
+        int differing = 0;
+        for (int top = 120; top < 280; top += kPart)
+            for (int left = 0; left < c.width; left += kPart) {
+                const RECT part{left, top, left + kPart, top + kPart};
+                const RECT needed = SpreadByBlend(session, part, now);
+                const Layer joined = join(part, now, PartThatShows(session, needed, now, true),
+                                          PartThatShows(session, needed, now, false));
+                for (int y = top; y < part.bottom; y++)
+                    for (int i = 0; i < kChannels * kPart; i++)
+                        differing += std::abs(joined.Pixel(left, y)[i] - is.Pixel(left, y)[i]) > kRounding;
+            }
+        EXPECT_EQ(differing, 0);
+    }
 }
 
 } // namespace
