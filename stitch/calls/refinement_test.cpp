@@ -48,10 +48,10 @@ std::pair<bool, int> Compare(const std::vector<uint8_t>& a, const std::vector<ui
 }
 
 // How to lead a seam through a point beside its middle. Between rows it runs along the other coordinate.
-SeamEdit Beside(const uint16_t* seam, const RECT& overlap, bool toRight) {
+SeamEdit Beside(const uint16_t* seam, const RECT& overlap, bool toRight, int by = 20) {
     const int middle = seam[1] - (seam[0] - 2) / 2, column = seam[2 + seam[1] - middle];
     const int across = toRight ? WidthOf(overlap) : HeightOf(overlap);
-    const int beside = column > across / 2 ? column - 20 : column + 20;
+    const int beside = column > across / 2 ? column - by : column + by;
     return {toRight ? beside : middle, toRight ? middle : beside, -1, -1, -1, -1};
 }
 
@@ -309,6 +309,28 @@ TEST_F(LargeGrid, SeamsMayBeMovedInAnyOrder) {
     for (int i = 7; i >= 0; i--)
         MoveAside(i);
     EXPECT_EQ(all, stitched.Pixels());
+}
+
+TEST(Refinement, ASeamOfARowMovesWhereTheRowWasHiddenBefore) {
+    std::vector<Photograph> photographs = kTiles;
+    for (Photograph& photograph : photographs)
+        photograph.height = 800;
+    const auto moveSeams = [&](bool firstBetweenRows) {
+        StitchedWorld stitched(photographs, kLayoutTiles, 0, 2, 2);
+        EXPECT_EQ(stitched.code, 0);
+        for (const bool toRight : {!firstBetweenRows, firstBetweenRows}) {
+            uint16_t*& seam = stitched.seams[toRight ? 1 : 2];
+            const SeamEdit edit =
+                Beside(seam, stitched.overlaps[toRight ? 1 : 3], toRight, toRight ? 20 : 230);
+            int32_t changed = 0;
+            void* result = nullptr;
+            EXPECT_EQ(MosAdjustPath(stitched.stitch, 0, toRight, toRight, &edit, 0, &changed, &seam, &result),
+                      0);
+            EXPECT_EQ(changed, 1);
+        }
+        return stitched.Pixels();
+    };
+    EXPECT_TRUE(moveSeams(true) == moveSeams(false));
 }
 
 TEST(Refinement, OtherRowsAreNotJoinedAgain) {
