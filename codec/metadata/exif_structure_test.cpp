@@ -139,20 +139,33 @@ TEST(ExifStructure, AMakerNoteThatMustMoveStaysOnlyIfItIsReadableAnywhere) {
 }
 
 TEST(ExifStructure, ValuesBehindTheNamedSizeOfAMakerNoteStayWithIt) {
-    constexpr uint32_t kExifAt = 40, kNoteAt = 200, kDirectoryAlone = 18;
-    const std::vector<uint8_t> note = DirectoryBytes({{1, TiffValue::Text("some lens")}}, kNoteAt);
-    TiffValue place = TiffValue::Long(kNoteAt);
-    place.type = kTagUndefined;
-    place.count = kDirectoryAlone;
-    ByteRecord tiff;
-    tiff.Text("II").U16(42).U32(8);
-    tiff.Bytes(DirectoryBytes({{kTagExifDirectory, TiffValue::Long(kExifAt)}}, 8));
-    tiff.Zeros(kExifAt - tiff.Size()).Bytes(DirectoryBytes({{kTagMakerNote, place}}, kExifAt));
-    tiff.Zeros(kNoteAt - tiff.Size()).Bytes(note).Zeros(100);
-    ExifGroups groups;
-    std::optional<Thumbnail> thumbnail;
-    ReadExif(tiff.Get(), KeepKnownTags, groups, thumbnail);
-    EXPECT_EQ(groups[kGroupExif]->at(kTagMakerNote).bytes, note);
+    constexpr uint32_t kExifAt = 40, kNoteAt = 200;
+    const struct {
+        std::string name; // before the directory
+        uint32_t namedSize;
+        bool isBigEndian = false;
+    } cases[] = {{"", 18}, {"", 18, true}, {"ACME CAMERA ", 30}, {"", 90}};
+    for (const auto& [name, namedSize, isBigEndian] : cases) {
+        const auto directoryAt = static_cast<uint32_t>(kNoteAt + name.size());
+        TiffValue place = TiffValue::Long(kNoteAt);
+        place.type = kTagUndefined;
+        place.count = namedSize;
+        ByteRecord tiff;
+        tiff.Text("II").U16(42).U32(8);
+        tiff.Bytes(DirectoryBytes({{kTagExifDirectory, TiffValue::Long(kExifAt)}}, 8));
+        tiff.Zeros(kExifAt - tiff.Size()).Bytes(DirectoryBytes({{kTagMakerNote, place}}, kExifAt));
+        tiff.Zeros(kNoteAt - tiff.Size()).Text(name.c_str());
+        tiff.Bytes(DirectoryBytes({{1, TiffValue::Text("some lens")}}, directoryAt, 0, isBigEndian));
+        const auto wholeSize = static_cast<uint32_t>(tiff.Size() - kNoteAt);
+        tiff.Zeros(100);
+        ExifGroups groups;
+        std::optional<Thumbnail> thumbnail;
+        ReadExif(tiff.Get(), KeepKnownTags, groups, thumbnail);
+        const auto from = tiff.Get().begin() + kNoteAt;
+        EXPECT_EQ(groups[kGroupExif]->at(kTagMakerNote).bytes,
+                  std::vector<uint8_t>(from, from + std::max(namedSize, wholeSize)))
+            << name << namedSize;
+    }
 }
 
 } // namespace

@@ -207,28 +207,32 @@ TEST(TiffReading, WhiteOfLabColorsIsWhite) {
 }
 
 struct Page {
-    int width; // and one row
+    int width; // and height
     uint32_t kind = 0;
+    int colors = PHOTOMETRIC_MINISBLACK;
 };
 
-// The tags stand with the first page. The second may stand below it.
+// The tags stand with the first page. The others may stand below it.
 std::vector<uint8_t> FileOfPages(const std::vector<Page>& pages, bool isBelow = false) {
     TestFolder folder;
     TIFF* tiff = TIFFOpen(folder.File("pages.tif").c_str(), "w");
     for (const Page& page : pages) {
         std::vector<uint8_t> row(page.width);
         TIFFSetField(tiff, TIFFTAG_IMAGEWIDTH, page.width);
-        TIFFSetField(tiff, TIFFTAG_IMAGELENGTH, 1);
+        TIFFSetField(tiff, TIFFTAG_IMAGELENGTH, page.width);
         TIFFSetField(tiff, TIFFTAG_BITSPERSAMPLE, 8);
-        TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_MINISBLACK);
+        TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC, page.colors);
         TIFFSetField(tiff, TIFFTAG_SUBFILETYPE, page.kind);
-        uint64_t below = 0;
+        const std::vector<uint64_t> below(pages.size() - 1);
         if (&page == &pages[0]) {
             TIFFSetField(tiff, TIFFTAG_ORIENTATION, ORIENTATION_RIGHTTOP);
+            TIFFSetField(tiff, TIFFTAG_ICCPROFILE, 5, "sRGB!");
+            TIFFSetField(tiff, TIFFTAG_EXIFIFD, uint64_t{8});
             if (isBelow)
-                TIFFSetField(tiff, TIFFTAG_SUBIFD, 1, &below);
+                TIFFSetField(tiff, TIFFTAG_SUBIFD, static_cast<int>(below.size()), below.data());
         }
-        TIFFWriteScanline(tiff, row.data(), 0, 0);
+        for (int y = 0; y < page.width; y++)
+            TIFFWriteScanline(tiff, row.data(), y, 0);
         TIFFWriteDirectory(tiff);
     }
     TIFFClose(tiff);
@@ -238,19 +242,22 @@ std::vector<uint8_t> FileOfPages(const std::vector<Page>& pages, bool isBelow = 
 // Behind the thumbnail, or below it; as with cameras, the tags stand with the thumbnail.
 TEST(TiffReading, ThePictureIsFoundBehindItsThumbnail) {
     for (const bool isBelow : {false, true}) {
-        for (const uint32_t kind : {0, FILETYPE_REDUCEDIMAGE}) {
-            BytesStream stream(FileOfPages({{2, kind}, {20}}, isBelow));
+        for (const Page& thumbnail : {Page{5}, {10, FILETYPE_REDUCEDIMAGE}}) {
+            BytesStream stream(FileOfPages({thumbnail, {15, FILETYPE_REDUCEDIMAGE}, {20}}, isBelow));
             Items items;
             EXPECT_EQ(OpenInfo(stream, &items).width, 20);
             EXPECT_EQ(items.values[kItemTagsPicture + 10][0], ORIENTATION_RIGHTTOP);
+            EXPECT_EQ(items.values[kItemColorProfile].size(), 5u);
+            EXPECT_TRUE(items.values.contains(kItemHasTags)); // those of the EXIF directory
         }
     }
 }
 
 TEST(TiffReading, TheFirstPageIsTakenUnlessItIsAThumbnail) {
     const std::vector<Page> files[] = {
-        {{10}, {40}},                       // scans of different papers
+        {{10}, {27}},                       // scans of different papers
         {{10}, {100, FILETYPE_MASK}},       // masks may be finer than their picture
+        {{10}, {100, 0, PHOTOMETRIC_CFA}},  // what the sensor saw
         {{10, FILETYPE_REDUCEDIMAGE}, {2}}, // wrongly marked
     };
     for (const std::vector<Page>& pages : files) {
