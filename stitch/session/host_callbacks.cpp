@@ -47,10 +47,7 @@ bool isRecycling GUARDED_BY(recyclingLock) = false;
 std::vector<LargeBlock> largeBlocks GUARDED_BY(recyclingLock); // those made meanwhile, small ones first
 
 void* AllocateFromHost(uint64_t bytes) {
-    void* block = bytes <= UINT32_MAX ? memory.allocate.load()(static_cast<uint32_t>(bytes)) : nullptr;
-    if (!block)
-        throw std::bad_alloc();
-    return block;
+    return bytes <= UINT32_MAX ? memory.allocate.load()(static_cast<uint32_t>(bytes)) : nullptr;
 }
 
 // Gives spares back to the host until they make so many bytes.
@@ -77,6 +74,10 @@ void* AllocateRecycled(uint64_t bytes) REQUIRES(recyclingLock) {
     largeBlocks.reserve(largeBlocks.size() + 1);
     const uint64_t rounded = DivideUp(bytes, kRecycledStep) * kRecycledStep;
     void* block = AllocateFromHost(rounded);
+    if (!block) {
+        FreeSpares(UINT64_MAX);
+        return AllocateFromHost(bytes);
+    }
     largeBlocks.insert(std::ranges::upper_bound(largeBlocks, rounded, {}, &LargeBlock::bytes),
                        {block, rounded, false});
     return block;
@@ -138,7 +139,10 @@ void FetchHostResult(void* block) {
 
 void* AllocateBlock(uint64_t bytes) {
     const Guard guard(recyclingLock);
-    return isRecycling && bytes >= kRecycledStep ? AllocateRecycled(bytes) : AllocateFromHost(bytes);
+    void* block = isRecycling && bytes >= kRecycledStep ? AllocateRecycled(bytes) : AllocateFromHost(bytes);
+    if (!block)
+        throw std::bad_alloc();
+    return block;
 }
 
 void* LockBlock(void* block) {

@@ -76,6 +76,9 @@ TEST(HostCallbacks, LargeBlocksServeAgainForOthersOfTheirSize) {
         EXPECT_NE(small, large) << "far too large for it";
         FreeBlock(small);
         FreeBlock(second);
+        room = 5000 * kMegabyte;
+        FreeBlock(
+            AllocateBlock(UINT32_MAX - 100)); // rounded up, it would be more than a host can be asked for
         room = 0;
         EXPECT_THROW(AllocateBlock(500 * kMegabyte), std::bad_alloc);
     }
