@@ -128,6 +128,7 @@ TEST(Reading, FilesMadeElsewhere) {
         {"gif", "-interlace GIF -colors 60", kColorPalette, 8},
         {"gif", "-threshold 50%", kColorPalette, 8},
         {"pcx", "", kColorRgb, 24},
+        {"pcx", "-compress None", kColorRgb, 24},
         {"pcx", "-colors 200 -type Palette", kColorPalette, 8},
         {"tga", "", kColorRgb, 24},
         {"tga", "-compress RLE", kColorRgb, 24},

@@ -43,7 +43,7 @@ private:
     int planeBits_ = 0, planeCount_ = 0;
     size_t lineBytes_ = 0; // of one plane
     int row_ = 0;
-    bool inverted_ = false;
+    bool inverted_ = false, hasRuns_ = true;
     std::optional<StreamReader> reader_;
     std::vector<uint8_t> line_; // all planes of a row
     std::vector<uint8_t> coded_;
@@ -55,6 +55,7 @@ void PcxFormat::ReadInfo() {
     uint8_t head[kHeaderSize];
     StreamReader(stream, 0, kHeaderSize).ReadAll(head, sizeof head);
     const ByteView view(head);
+    hasRuns_ = view.U8(2) != 0;
     planeBits_ = view.U8(3);
     planeCount_ = view.U8(65);
     lineBytes_ = view.U16(66);
@@ -107,6 +108,10 @@ void PcxFormat::StartReadImage(RowFormat& rows) {
 
 // Runs end with the row. What a cut file lacks is 0.
 void PcxFormat::DecodeRow() {
+    if (!hasRuns_) {
+        reader_->ReadOrZero(line_.data(), line_.size());
+        return;
+    }
     size_t at = 0;
     while (at < line_.size()) {
         int value = reader_->Next();

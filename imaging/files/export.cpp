@@ -117,13 +117,22 @@ int32_t TiffCompressionOf(const ImageInfo& source) {
     return source.compression >= 0 && source.compression < 9 ? kCodes[source.compression] : 0;
 }
 
+bool IsLevel(const PaletteColor& color, int32_t level) {
+    return color.blue == level && color.green == level && color.red == level;
+}
+
 bool IsBlackAndWhite(const ImageInfo& info) {
-    auto isLevel = [&](int32_t index, uint8_t level) {
-        const PaletteColor& color = info.palette[index];
-        return color.blue == level && color.green == level && color.red == level;
-    };
+    const PaletteColor &first = info.palette[0], &second = info.palette[1];
     return info.paletteCount == 2 &&
-           ((isLevel(0, 0) && isLevel(1, 255)) || (isLevel(0, 255) && isLevel(1, 0)));
+           ((IsLevel(first, 0) && IsLevel(second, 255)) || (IsLevel(first, 255) && IsLevel(second, 0)));
+}
+
+// What a grey picture gets where the format takes no other pixels of 8 bits.
+bool IsGreyRamp(const ImageCreateInfo& info) {
+    bool isRamp = info.paletteCount == 256;
+    for (int32_t i = 0; i < 256 && isRamp; ++i)
+        isRamp = IsLevel(info.palette[i], i);
+    return isRamp;
 }
 
 // What is written, and how.
@@ -243,19 +252,21 @@ int32_t HandOverItem(ZelEngineObject*, int32_t id, void* value, int32_t size, in
 }
 
 // A grey picture that was loaded in colour still has its grey profile, and the reverse.
-bool ProfileFits(std::string_view profile, int32_t colorModel) {
+bool ProfileFits(std::string_view profile, const ImageCreateInfo& info) {
     constexpr size_t kColorSpaceAt = 16;
+    const bool isGrey =
+        info.colorModel == kColorGrey || (info.colorModel == kColorPalette && IsGreyRamp(info));
     return profile.substr(std::min(kColorSpaceAt, profile.size()))
-        .starts_with(colorModel == kColorGrey   ? "GRAY"
-                     : colorModel == kColorCmyk ? "CMYK"
-                                                : "RGB ");
+        .starts_with(isGrey                          ? "GRAY"
+                     : info.colorModel == kColorCmyk ? "CMYK"
+                                                     : "RGB ");
 }
 
 int32_t HandOverFittingItem(ZelEngineObject* picture, int32_t id, void* value, int32_t size, intptr_t extra,
                             void* user) {
     const auto* target = static_cast<const FileTarget*>(user);
     if (id == kItemColorProfile &&
-        !ProfileFits({static_cast<const char*>(value), static_cast<size_t>(size)}, target->info.colorModel))
+        !ProfileFits({static_cast<const char*>(value), static_cast<size_t>(size)}, target->info))
         return 1;
     return HandOverItem(picture, id, value, size, extra, target->image);
 }
