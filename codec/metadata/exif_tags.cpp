@@ -359,7 +359,8 @@ bool KeepKnownTags(TagGroup group, uint32_t entryCount, TiffDirectory& directory
 
 bool ReportTags(TagGroup group, const TiffDirectory& directory, InfoItemCallback callback, void* user) {
     bool any = false;
-    for (int32_t number = 1; number <= static_cast<int32_t>(kGroups[group].rows.size()); number++) {
+    const int32_t last = std::ranges::max(kGroups[group].rows, {}, &TagRow::number).number;
+    for (int32_t number = 1; number <= last; number++) {
         const TagRow* row = FindRow(group, number);
         const TiffValue* value = row ? FindValue(directory, row->tag) : nullptr;
         if (!value || value->bytes.empty())

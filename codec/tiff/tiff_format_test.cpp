@@ -326,6 +326,23 @@ TEST(TiffMetadata, FilesWithLongOffsets) {
     }
 }
 
+TEST(TiffMetadata, WhatScannersAndPhonesWriteIsKept) {
+    TestFolder folder;
+    WriteFileBytes(folder.File("scan.tif"), MadeByMagick(folder, MakePicture(8, 8), "", "tif"));
+    ASSERT_TRUE(RunCommand("exiftool -q -overwrite_original -DocumentName=Album -PageName=12 "
+                           "-HostComputer=Phone -ImageHistory=scanned " +
+                           folder.File("scan.tif")));
+    BytesStream source(ReadFileBytes(folder.File("scan.tif")));
+    Items items;
+    OpenInfo(source, &items);
+    for (int format : {kFormatTiff, kFormatJpeg}) {
+        BytesStream saved;
+        ASSERT_EQ(WriteWithItems(saved, MakePicture(8, 8), format, items), 0);
+        EXPECT_EQ(SeenByExiftool(folder, saved.bytes, "-DocumentName -PageName -HostComputer -ImageHistory"),
+                  "DocumentName: Album\nPageName: 12\nHostComputer: Phone\nImageHistory: scanned\n");
+    }
+}
+
 TEST(TiffMetadata, MakerNotesKeepTheirPlaceAndEveryFileItsByteOrder) {
     TestFolder folder;
     CameraJpeg(folder);

@@ -10,9 +10,9 @@
 namespace {
 
 // What is reported of the picture's own directory. The rest describes the file.
-constexpr uint16_t kReportedTags[] = {0x010E, 0x010F, 0x0110, kTagOrientation, 0x0131, 0x0132,
-                                      0x013B, 0x013E, 0x013F, 0x0213,          0x4746, 0x8298,
-                                      0x9C9B, 0x9C9C, 0x9C9D, 0x9C9E,          0x9C9F};
+constexpr uint16_t kReportedTags[] = {0x010D, 0x010E, 0x010F, 0x0110, kTagOrientation, 0x011D, 0x0131,
+                                      0x0132, 0x013B, 0x013C, 0x013E, 0x013F,          0x0213, 0x4746,
+                                      0x8298, 0x9C9B, 0x9C9C, 0x9C9D, 0x9C9E,          0x9C9F};
 
 class TiffReader : public Format {
 public:

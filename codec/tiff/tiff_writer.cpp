@@ -208,12 +208,15 @@ void TiffWriter::SetDescriptions() {
         return;
     for (const auto& [tag, value] : *exif_[kGroupPicture]) {
         switch (tag) {
+        case 0x010D:
         case 0x010E:
         case 0x010F:
         case 0x0110:
+        case 0x011D:
         case 0x0131:
         case 0x0132:
         case 0x013B:
+        case 0x013C:
         case 0x8298:
             if (value.type == kTagAscii)
                 TIFFSetField(tiff, tag, value.bytes.data());
