@@ -130,6 +130,7 @@ bool CThumbLoader::LoadThumbnailsNow(const std::vector<std::u16string>& paths) {
         if (const auto listed = listing_.find(paths[i]); listed != listing_.end())
             listed->second.stamp = *stamp;
         List(paths[i], *stamp / kStampsPerSecond);
+        FindFileEntry(paths[i]); // which takes over what was read
     }
     return true;
 }

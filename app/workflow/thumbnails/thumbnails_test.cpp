@@ -90,6 +90,16 @@ TEST_F(ThumbLoader, ListsByTimeAndServesRequests) {
     EXPECT_EQ(loader.CachedCount(), 0);
 }
 
+TEST_F(ThumbLoader, KnowsAtOnceWhatAFileHasBecome) {
+    Shell("convert -size 80x60 xc:red a.jpg");
+    CThumbLoader loader;
+    loader.Open(ListPictureFolder(folder / "").value());
+    const PictureEntry* entry = loader.GetFileEntry(0);
+    Shell("mogrify -rotate 90 a.jpg");
+    EXPECT_TRUE(loader.LoadThumbnailsNow({folder / "a.jpg"}));
+    EXPECT_EQ(entry->info.width, 60); // or it would be missing in its series
+}
+
 TEST_F(ThumbLoader, KeepsTheThumbnailsNearTheView) {
     Shell("convert -size 16x16 xc:red a.jpg");
     const std::string file = folder.Read("a.jpg");
