@@ -57,7 +57,8 @@ TEST_F(ThumbLoader, NobodyWaitsForTheLookIntoAFolderThatWasLeft) {
 TEST_F(ThumbLoader, ListsByTimeAndServesRequests) {
     Shell(
         "convert -size 800x600 xc:red a.jpg && cp a.jpg b.JPG && echo text > bad.jpg && echo > notes.txt && "
-        "mkdir folder.jpg && mkfifo pipe.jpg && touch -d @3000 a.jpg && touch -d @1000 b.JPG && touch -d "
+        "echo > ._a.jpg && mkdir folder.jpg && mkfifo pipe.jpg && touch -d @3000 a.jpg && touch -d @1000 "
+        "b.JPG && touch -d "
         "@2000 bad.jpg");
     CThumbLoader loader;
     EXPECT_THROW(ListPictureFolder(folder / "missing"), std::system_error);
