@@ -60,9 +60,9 @@ bool CThumbLoader::IsStillLooking() const {
 }
 
 bool CThumbLoader::WaitForLook() {
-    constexpr std::chrono::hours kForever(1000);
-    return listing_.empty() || RunErrand(listing_.begin()->first, LongWork(kStringLoading).ForErrand(),
-                                         &ThumbWork::WaitForLook, work_, std::chrono::milliseconds(kForever));
+    const auto wait = [](const std::shared_ptr<ThumbWork>& work) { work->WaitForLook(); };
+    return listing_.empty() ||
+           RunErrand(listing_.begin()->first, LongWork(kStringLoading).ForErrand(), wait, work_);
 }
 
 void CThumbLoader::SetPaused(bool paused) {
