@@ -14,7 +14,8 @@ TEST(SeamChoice, CutsNoNearThings) {
     const struct {
         const char* name;
         DrawnSeam::Look look;
-        int first, last; // where the seam may run
+        int first, last;     // where the seam may run
+        int shared = kWidth; // columns; the rest only one of them shows
     } cases[] = {
         {"a table's leg lies in two places on a floor in another light, darker here and brighter there",
          [](double row, double column, bool isSecond, uint8_t* pixel) {
@@ -69,6 +70,21 @@ TEST(SeamChoice, CutsNoNearThings) {
              Paint(pixel, isSecond ? 255 : column < kWidth / 2 ? 220 : 100);
          },
          kWidth / 2 - 20, kWidth / 2},
+        {"grass is cut rather at the edges of its tufts than through every blade",
+         [](double row, double column, bool isSecond, uint8_t* pixel) {
+             const bool isTuft = (int(row / 8) + int(column / 8)) % 2, isBlade = int(row + 1.25 * column) % 2;
+             Paint(pixel, 100 + isSecond * (column < kWidth / 2 ? (isTuft ? 2 : -2) : isBlade ? 6 : -6));
+         },
+         0, kWidth / 2 + 2},
+        {"what the second picture doesn't show is neither light nor a thing",
+         [](double row, double column, bool isSecond, uint8_t* pixel) {
+             const double grain = int(row + column) % 2 ? 8 : -8;
+             Paint(pixel, 100 + isSecond * (column >= 100  ? 40
+                                            : column >= 90 ? 0
+                                            : column < 30  ? 15
+                                                           : grain));
+         },
+         90, 99, 100},
     };
     for (const auto& c : cases)
         for (const bool sideBySide : {true, false}) {
@@ -78,9 +94,10 @@ TEST(SeamChoice, CutsNoNearThings) {
             SeamMap map{kWidth, kRows, std::vector<uint16_t>(size_t(kWidth) * kRows)};
             for (int row = 0; row < kRows; row++)
                 for (int column = 0; column < kWidth; column++)
-                    map.Row(row)[column] =
-                        static_cast<uint16_t>(3 * std::abs(scene.Pixel(scene.a, row, column)[0] -
-                                                           scene.Pixel(scene.b, row, column)[0]));
+                    map.Row(row)[column] = static_cast<uint16_t>(
+                        column >= c.shared ? SeamMap::kUncovered
+                                           : 3 * std::abs(scene.Pixel(scene.a, row, column)[0] -
+                                                          scene.Pixel(scene.b, row, column)[0]));
             const SeamPlace place{scene.a.Place(), sideBySide};
             const SeamLine seam = ChooseSeam(place, 1, scene.a, scene.b, map);
             ASSERT_EQ(seam.Rows(), kRows);

@@ -36,7 +36,7 @@ TEST(SeamSearch, GoesStraightOnWhereWaysCostTheSame) {
     } cases[] = {
         {{9, 5, 5, 5, 9, 9, 1, 9}, {2, 2}}, {{9, 5, 9, 5, 9, 9, 1, 9}, {1, 2}},
         {{9, 5, 9, 4, 9, 9, 1, 9}, {3, 2}}, {{5, 5, 9, 9, 1, 9, 9, 9}, {1, 0}}, // but not along the edge
-        {{4, 5, 9, 9, 1, 9, 9, 9}, {0, 0}},
+        {{4, 5, 9, 9, 1, 9, 9, 9}, {0, 0}}, {{1, 9, 9, 9, 5, 9, 9, 1}, {0, 0}},
     };
     for (const auto& c : cases)
         EXPECT_EQ(FindSeam({4, 2, c.cells}).Words(), SeamLine(0, c.columns).Words())
@@ -68,6 +68,8 @@ TEST(SeamSearch, GoesThroughPicturesAsLargeAsASeamCanTell) {
         EXPECT_EQ(seam.Rows(), height == 65533 ? height : 0);
         EXPECT_TRUE(seam.Rows() == 0 || seam.Column(height / 2) != SeamLine::kNoColumn);
     }
+    for (const int width : {65535, 65536})
+        EXPECT_EQ(FindSeam(Map(width, 2, 765)).Rows(), width == 65535 ? 2 : 0);
 }
 
 TEST(SeamSearch, LeavesRowsOutThatCannotBeReached) {
@@ -115,6 +117,7 @@ TEST(SeamSearch, LeadsThroughAPointBetweenItsAnchors) {
         {"beyond an anchor", map, {{30, 5}, upper, lower}},
         {"too far from an anchor", map, {{50, 45}, none, lower}},
         {"outside", map, {{60, 30}, none, none}},
+        {"outside on the other side", map, {{-1, 30}, none, none}},
         {"an anchor beside the pictures", map, {{30, 30}, none, {1 << 20, 50}}},
         {"an anchor above them", map, {{30, 30}, {30, -(1 << 20)}, none}},
         {"an anchor below them", map, {{30, 30}, none, {30, 1 << 20}}},
@@ -123,8 +126,11 @@ TEST(SeamSearch, LeadsThroughAPointBetweenItsAnchors) {
         EXPECT_FALSE(RerouteSeam(where, old, pull)) << why;
     // Without a point the seam is searched anew.
     EXPECT_EQ(RerouteSeam(map, seam, {none, none, none})->Words(), old.Words());
-    for (const POINT& point : {none, POINT{30, 10}})
-        EXPECT_FALSE(RerouteSeam(Map(60, 20, 5), seam, {point, none, none})) << "too short";
+    for (const int rows : {kShortestSeam - 1, kShortestSeam})
+        for (const POINT& point : {none, POINT{30, 10}, POINT{30, rows - 1}})
+            EXPECT_EQ(
+                RerouteSeam(Map(60, rows, 5), FindSeam(Map(60, rows, 5)), {point, none, none}).has_value(),
+                rows == kShortestSeam);
     EXPECT_FALSE(RerouteSeam(map, SeamLine(), {{30, 30}, none, none}));
     // From one anchor to the other it is the cheapest way again.
     EXPECT_EQ(RerouteSeam(map, seam, {upper, upper, lower})->Words(), old.Words());
