@@ -39,6 +39,7 @@ public:
                 const POINT place = seam_.At(row, i);
                 const int x = place.x - layer.Place().left;
                 layer.mask.Row(place.y - layer.Place().top)[x / 8] &= ~(1 << x % 8);
+                std::fill_n(Pixel(layer, row, i), kChannels, uint8_t{0});
             }
     }
     const SeamCourse& Course() const { return seam_; }
@@ -80,6 +81,32 @@ TEST(SeamCourse, ABlockCountsUpToTheMiddlesOfThoseBesideIt) {
         EXPECT_EQ(share == 1, row == kBlock * kSize + kSize / 2) << row;
         EXPECT_TRUE(share == 0 || (row >= changed.first && row < changed.last)) << row;
     }
+}
+
+TEST(SeamLight, PicturesTakeTurnsWhereNeitherGoesOnBehindTheOther) {
+    constexpr int kSome = 30;
+    const struct {
+        int hiddenFrom, hiddenTo; // columns
+        bool ofFirst;
+        int first, last;
+        bool takeTurns;
+    } cases[] = {{0, 0, true, 0, kWidth, true},
+                 {0, kSome, true, kSome, kWidth, false}, // there lies only the second picture
+                 {0, kSome, false, kSome, kWidth, true},
+                 {kWidth - kSome, kWidth, true, 0, kWidth - kSome, true},
+                 {kWidth - kSome, kWidth, false, 0, kWidth - kSome, false},
+                 {kSome, kSome + 1, false, kSome + 1, kWidth, true},
+                 {kSeam - kSome, kSeam + kSome + 1, true, 0, kSeam - kSome, true}, // nearest to the seam
+                 {kSeam - kSome - 1, kSeam + kSome, false, kSeam + kSome, kWidth, true}};
+    for (const auto& c : cases)
+        for (const bool sideBySide : {true, false}) {
+            Scene scene(sideBySide, 1, 1);
+            scene.Hide(c.ofFirst ? scene.a : scene.b, c.hiddenFrom, c.hiddenTo, 1);
+            const SharedColumns shared = FindShared(scene.Course(), scene.a, scene.b)[0];
+            EXPECT_EQ(shared.first, c.first) << &c - cases;
+            EXPECT_EQ(shared.last, c.last) << &c - cases;
+            EXPECT_EQ(shared.takeTurns, c.takeTurns) << &c - cases;
+        }
 }
 
 TEST(SeamLight, APartIsLitLikeTheWhole) {
@@ -154,6 +181,21 @@ TEST(SeamLight, FollowsWhatChangesMuchAlongTheSeamAndALittleAcrossIt) {
     const auto look = [](const Scene& from, int row) { return from.Pixel(from.a, row, kSeam)[0]; };
     EXPECT_NEAR(look(scene, kMiddle - kSettled), 1.1 * look(before, kMiddle - kSettled), 3);
     EXPECT_EQ(look(scene, kMiddle + kSettled), look(before, kMiddle + kSettled));
+}
+
+TEST(SeamLight, ChangesAsSlowlyAsThePicturesAreLarge) {
+    for (const int side : {640, 1280}) {
+        const SeamCourse seam{{{0, 0, side, side}, true}, std::vector<int>(side, side / 2)};
+        Layer a(seam.overlap, 0x646464), b(seam.overlap, 0x646464);
+        for (Layer* layer : {&a, &b})
+            std::fill_n(layer->mask.Row(0), layer->mask.Bits().size(), uint8_t{0xFF});
+        std::fill(b.Pixel(0, side / 2), b.image.Pixels() + b.image.PixelBytes(), uint8_t{150});
+        std::vector<LightBlock> blocks;
+        const auto light = CompareLight(seam, FindShared(seam, a, b), a, b, {0, side}, blocks);
+        const auto changing = std::ranges::count_if(
+            light, [&](const LightRatio& ratio) { return ratio[0] > 0 && ratio[0] < light.back()[0]; });
+        EXPECT_NEAR(double(changing) / double(light.size()), 0.38, 0.1) << side;
+    }
 }
 
 TEST(SeamLight, AThingBesideTheSeamIsNoLight) {
