@@ -41,8 +41,14 @@ TEST(Crop, IsTheLargestWithoutABarePixel) {
         EXPECT_TRUE(std::equal(&crop.left, &crop.left + 4, &expected.left))
             << mode << ": " << crop.left << " " << crop.top << " " << crop.right << " " << crop.bottom;
     }
-    const RECT none = FindCrop({}, kLayoutRow);
-    EXPECT_TRUE(IsEmpty(none));
+    // What is left of a high canvas may begin in any of its rows.
+    CoverageMask high(3, 400);
+    for (int y = 137; y < 300; ++y)
+        SetRun(high.Row(y), 0, 3);
+    EXPECT_EQ(FindCrop(high, kLayoutRow).top, 137);
+    for (const RECT& none : {FindCrop({}, kLayoutRow), FindCrop(Ragged({}), kLayoutRow - 1),
+                             FindCrop(Ragged({}), kLayoutTiles + 1)})
+        EXPECT_TRUE(IsEmpty(none));
 }
 
 TEST(Mask, RunsMeetAtBytes) {

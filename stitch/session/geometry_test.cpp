@@ -23,6 +23,7 @@ TEST(Geometry, OnlyASmallTurnIsACorrection) {
         EXPECT_NEAR(Dot(turn->axis, c.axis), 1, kRounding);
     }
     EXPECT_FALSE((Matrix3d::Identity() + Matrix3d::Identity()).ToAxisAngle());
+    EXPECT_FALSE((Matrix3d{-1, 0, 0, 0, -1, 0, 0, 0, -1}).ToAxisAngle()) << "a mirror";
 }
 
 TEST(Geometry, PredictionsOfOneRotationAreAveraged) {
@@ -32,7 +33,10 @@ TEST(Geometry, PredictionsOfOneRotationAreAveraged) {
     ASSERT_TRUE(turn);
     EXPECT_NEAR(turn->angle, 0.35, 0.01);
     EXPECT_NEAR(turn->axis.x, turn->axis.z, 0.01);
-    EXPECT_NEAR(Length(sum.Column(1)), 1, 1e-6);
+    for (int i = 0; i < 3; i++) {
+        EXPECT_NEAR(Length(sum.Column(i)), 1, 1e-6);
+        EXPECT_NEAR(Dot(sum.Column(i), sum.Column((i + 1) % 3)), 0, 1e-15);
+    }
 }
 
 TEST(Geometry, SolvesOnlyWhatHasOneAnswer) {

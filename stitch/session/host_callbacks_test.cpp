@@ -25,10 +25,24 @@ TEST(HostCallbacks, BlocksAreUsedWhileAnotherHostComes) {
 }
 
 TEST(HostCallbacks, AHostMayLeaveThemOut) {
-    StitchCallbacks callbacks{};
-    callbacks.allocate = [](uint32_t) -> void* { return nullptr; }; // alone it serves nobody
-    SetHost(callbacks);
-    FreeBlock(AllocateBlock(16));
+    StitchCallbacks all{};
+    all.allocate = [](uint32_t) -> void* { return nullptr; };
+    all.lock = [](void* block) { return block; };
+    all.unlock = [](void*) { return 0; };
+    all.free = [](void*) {};
+    for (int missing = 0; missing < 4; missing++) {
+        StitchCallbacks callbacks = all; // without one of them the others serve nobody
+        if (missing == 0)
+            callbacks.allocate = nullptr;
+        else if (missing == 1)
+            callbacks.lock = nullptr;
+        else if (missing == 2)
+            callbacks.unlock = nullptr;
+        else
+            callbacks.free = nullptr;
+        SetHost(callbacks);
+        FreeBlock(AllocateBlock(16));
+    }
     EXPECT_THROW(AllocateBlock((uint64_t{1} << 32) + 16), std::bad_alloc)
         << "more than a host can be asked for";
     EXPECT_THROW(LockBlock(nullptr), std::bad_alloc);
@@ -76,11 +90,17 @@ TEST(HostCallbacks, LargeBlocksServeAgainForOthersOfTheirSize) {
         EXPECT_NE(small, large) << "far too large for it";
         FreeBlock(small);
         FreeBlock(second);
+        FreeBlock(AllocateBlock(8 * kMegabyte));
+        EXPECT_FALSE(held.contains(small)) << "as much goes as comes";
+        EXPECT_TRUE(held.contains(second)) << "and no more";
         room = 5000 * kMegabyte;
         FreeBlock(
             AllocateBlock(UINT32_MAX - 100)); // rounded up, it would be more than a host can be asked for
         room = 0;
         EXPECT_THROW(AllocateBlock(500 * kMegabyte), std::bad_alloc);
+        room = 1000 * kMegabyte;
+        FreeBlock(AllocateBlock(40 * kMegabyte));
+        EXPECT_FALSE(held.empty());
     }
     EXPECT_TRUE(held.empty());
     SetHost({});

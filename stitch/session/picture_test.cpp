@@ -31,6 +31,7 @@ TEST_F(PictureFiles, KeepEveryDepthButEightBitsWhichBecomeGreys) {
         picture.Create(5, 2, bits);
         std::memset(picture.Pixels(), 7, picture.PixelBytes());
         picture.Row(1)[0] = 200;
+        picture.Pixels()[-1] = 9; // in the last colour of a palette
         picture.Save(folder / "p.Jpeg");
         EXPECT_EQ(folder.Read("p.BMP").size(), fileSize);
         EXPECT_TRUE(folder.Read("p.BMP").starts_with("MB"));
@@ -39,6 +40,7 @@ TEST_F(PictureFiles, KeepEveryDepthButEightBitsWhichBecomeGreys) {
         EXPECT_EQ(loaded.Stride(), loadedStride);
         EXPECT_EQ(loaded.Row(1)[0], 200);
         EXPECT_EQ(loaded.Row(1)[2], bits == 8 ? 200 : 7);
+        EXPECT_EQ(loaded.Pixels()[-1] == 9, bits == 1);
     }
 }
 

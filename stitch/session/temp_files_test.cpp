@@ -4,9 +4,12 @@
 #include "platform/kernel/files.h"
 #include "platform/kernel/test_folder.h"
 #include "platform/kernel/test_full_disk.h"
+#include "stitch/session/layer.h"
 
 #include <gtest/gtest.h>
 
+#include <atomic>
+#include <cstdlib>
 #include <fstream>
 #include <thread>
 
@@ -46,6 +49,77 @@ TEST_F(TempFiles, AFileThatDoesNotFitKeepsItsNumberFromOtherPrograms) {
     EXPECT_FALSE(exists(file));
 }
 
+TEST_F(TempFiles, APictureComesBackInPartsUnlessItsFileIsDamaged) {
+    constexpr int kPictures = 12, kHeldByWriters = 2;
+    static std::atomic<int> blocks = 0;
+    StitchCallbacks callbacks{};
+    callbacks.allocate = [](uint32_t bytes) {
+        ++blocks;
+        return std::malloc(bytes);
+    };
+    callbacks.lock = [](void* block) { return block; };
+    callbacks.unlock = [](void*) { return 0; };
+    callbacks.free = [](void* block) {
+        --blocks;
+        std::free(block);
+    };
+    SetHost(callbacks);
+    {
+        TempFileCache files;
+        files.MakeFolder();
+        Layer layer({0, 0, 40, 5}, 0);
+        SetRun(layer.mask.Row(2), 17, 30);
+        *layer.Pixel(17, 2) = 200;
+        std::vector<ParkedPicture> parked;
+        for (int i = 0; i < kPictures; ++i) {
+            parked.push_back(files.Park(layer.image, layer.mask));
+            EXPECT_LE(blocks, 1 + kHeldByWriters);
+        }
+        const ParkedPicture& picture = parked.back();
+        const RECT part{16, 1, 40, 4};
+        EXPECT_EQ(files.LoadImage(picture.image, part).Row(1)[3], 200);
+        const CoverageMask covered = files.LoadMask(picture.mask, part);
+        EXPECT_EQ(FindPixel(covered.Row(1), 0, 24, true), 1);
+        EXPECT_EQ(FindPixel(covered.Row(1), 1, 24, false), 14);
+
+        const TempFile words = files.ParkWords({1, 2, 3, 4}, 2, 2);
+        const auto load = [&](int file) {
+            int width, height;
+            if (file == words)
+                files.LoadWords(file, width, height);
+            else if (file == picture.image)
+                files.LoadImage(file, part);
+            else
+                files.LoadMask(file, part);
+        };
+        const struct {
+            int file, at;
+            char value;
+        } damages[] = {{picture.mask, 0, 39},  // narrower
+                       {picture.mask, 4, 3},   // lower
+                       {picture.mask, 4, 6},   // higher
+                       {picture.mask, 8, 4},   // rows of another length
+                       {picture.image, 28, 1}, // of a depth that no tile has
+                       {words, 0, 0},          {words, 4, 0}};
+        for (const auto& [number, at, value] : damages) {
+            EXPECT_NO_THROW(load(number));
+            std::fstream bytes(parkedIn / std::to_string(number),
+                               std::ios::in | std::ios::out | std::ios::binary);
+            const char was = char(bytes.seekg(at).get());
+            bytes.seekp(at).put(value).flush();
+            EXPECT_THROW(load(number), CodedError) << at << " " << int(value);
+            bytes.seekp(at).put(was);
+        }
+        const std::filesystem::path mask = parkedIn / std::to_string(picture.mask);
+        EXPECT_TRUE(files.Holds(picture));
+        resize_file(mask, file_size(mask) - 1);
+        EXPECT_THROW(load(picture.mask), CodedError);
+        resize_file(mask, 0);
+        EXPECT_FALSE(files.Holds(picture));
+    }
+    SetHost({});
+}
+
 TEST_F(TempFiles, StitchesShareTheirFolder) {
     const std::vector<uint16_t> kept{1, 2, 3, 4};
     int width = 0, height = 0;
@@ -61,7 +135,9 @@ TEST_F(TempFiles, StitchesShareTheirFolder) {
             EXPECT_FALSE(exists(killed));
             EXPECT_TRUE(exists(foreign));
             one.MakeFolder();
+            remove(foreign);
         }
+        EXPECT_TRUE(exists(parkedIn)) << "which another stitch uses";
         TempFile words = one.ParkWords(kept, 2, 2);
         one.WaitForWriters();
         another.MakeFolder();
@@ -73,6 +149,7 @@ TEST_F(TempFiles, StitchesShareTheirFolder) {
         remove_all(parkedIn); // by somebody who tidies up
         words = one.ParkWords(kept, 2, 2);
         one.WaitForWriters();
+        EXPECT_EQ(status(parkedIn).permissions(), std::filesystem::perms::owner_all);
         late.MakeFolder();
         EXPECT_EQ(one.LoadWords(words, width, height), kept);
     }
@@ -102,6 +179,9 @@ TEST_F(TempFiles, AFolderThatCannotBeMadeIsAFailure) {
     setenv("TMPDIR", deep.c_str(), 1);
     EXPECT_THROW(TempFileCache().MakeFolder(), CodedError) << "its path is too long";
     setenv("TMPDIR", folder.Path().c_str(), 1);
+    create_directory_symlink(std::filesystem::path(deep), parkedIn);
+    EXPECT_THROW(TempFileCache().MakeFolder(), CodedError) << "it leads elsewhere";
+    remove(parkedIn);
     TempFileCache files;
     files.MakeFolder();
     remove_all(folder.Path());

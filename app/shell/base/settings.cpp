@@ -26,7 +26,7 @@ constexpr char16_t kHandOverCount[] = u"MONITOR_DROG_NUM";
 constexpr char16_t kHandOverFile[] = u"MONITOR_DROG_FILE";
 constexpr char16_t kHandOverMode[] = u"MONITOR_DROG_MODEL";
 
-HandOver keptHandOver; // by this process
+std::vector<std::u16string> unsavedHandOver;
 
 // Starts at the same moment would mix their pictures.
 class HandOverTurn {
@@ -79,23 +79,6 @@ std::u16string ReadFolder(const char16_t* key, WhenSilent whenSilent, const Pati
     const std::u16string path = IniReadString(key);
     return PathsExist({path}, patience).value_or(whenSilent == WhenSilent::kStays) ? path
                                                                                    : GetMyPicturesFolder();
-}
-
-HandOver TakeSavedHandOver() {
-    HandOver taken;
-    const int count = IniReadInt(kHandOverCount, 0);
-    if (count <= 0)
-        return taken;
-    taken.mode = IniReadInt(kHandOverMode, 0);
-    for (int index = 0; index < count; index++) {
-        std::u16string file = IniReadString(kHandOverFile + NumberText(index));
-        if (file.empty())
-            break;
-        taken.files.push_back(std::move(file));
-    }
-    IniWriteInt(kHandOverCount, 0);
-    IniWriteInt(kHandOverMode, 0);
-    return taken;
 }
 
 } // namespace
@@ -176,26 +159,33 @@ void SaveHandOver(const std::vector<std::u16string>& files) {
     for (size_t index = 0; index < files.size() && isSaved; index++)
         isSaved = IniWriteString(kHandOverFile + NumberText(static_cast<int>(index)), files[index]);
     if (!isSaved || !IniWriteInt(kHandOverCount, static_cast<int>(files.size())))
-        keptHandOver = {files};
+        unsavedHandOver = files;
 }
 
 bool HasHandOver() {
-    return IsHandOverKept() || IniReadInt(kHandOverCount, 0) > 0;
+    return IsHandOverUnsaved() || IniReadInt(kHandOverCount, 0) > 0;
 }
 
-bool IsHandOverKept() {
-    return !keptHandOver.files.empty();
-}
-
-void KeepHandOver() {
-    const HandOverTurn turn;
-    if (HandOver saved = TakeSavedHandOver(); !saved.files.empty())
-        keptHandOver = std::move(saved);
+bool IsHandOverUnsaved() {
+    return !unsavedHandOver.empty();
 }
 
 HandOver TakeHandOver() {
     const HandOverTurn turn;
-    return IsHandOverKept() ? std::exchange(keptHandOver, {}) : TakeSavedHandOver();
+    HandOver taken{std::exchange(unsavedHandOver, {})};
+    const int count = IniReadInt(kHandOverCount, 0);
+    if (!taken.files.empty() || count <= 0)
+        return taken;
+    taken.mode = IniReadInt(kHandOverMode, 0);
+    for (int index = 0; index < count; index++) {
+        std::u16string file = IniReadString(kHandOverFile + NumberText(index));
+        if (file.empty())
+            break;
+        taken.files.push_back(std::move(file));
+    }
+    IniWriteInt(kHandOverCount, 0);
+    IniWriteInt(kHandOverMode, 0);
+    return taken;
 }
 
 const std::u16string& GetAppVersionString() {
