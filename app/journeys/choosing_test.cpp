@@ -219,10 +219,14 @@ TEST_F(Choosing, TheCommandLineMayNameHiddenAndUnreadableFiles) {
           });
 }
 
-TEST_F(Choosing, APhotographThatIsOpenedAloneBringsItsSeries) {
+TEST_F(Choosing, APhotographThatIsOpenedAloneBringsItsSeriesIntoView) {
     const std::vector<std::string> row = AddPictures(kRow);
+    ASSERT_TRUE(RunCommand("cd " + Pictures("row") +
+                           " && convert -size 16x16 xc:red 1.png && touch -d @1 1.png && "
+                           "for i in $(seq 2 60); do cp -p 1.png $i.png; done"));
     Start({row[2]}, [&] {
         WaitForText("status_bar", "Pictures chosen: " + std::to_string(row.size()));
+        Thumbnail("row-3.jpg");
         EXPECT_TRUE(IsEnabled("butn_next"));
     });
 }

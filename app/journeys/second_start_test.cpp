@@ -4,8 +4,9 @@
 #include "app/journeys/harness/journey.h"
 #include "app/journeys/harness/the_panorama.h"
 #include "app/journeys/harness/window_manager.h"
+#include "app/shell/base/settings.h"
 #include "app/shell/dialogs/progress_dialog.h"
-#include "app/shell/frame/main_view.h"
+#include "app/shell/frame/main_frame.h"
 #include "platform/background_threads.h"
 #include "platform/kernel/unfinished_files.h"
 #include "platform/windows/focus.h"
@@ -124,6 +125,17 @@ TEST_F(SecondStart, WaitsUntilADialogHasClosed) {
         EXPECT_EQ(StartAgain(column), 0);
         AnswerMessage(kStringSaveChanges, "butn_no");
         WaitForPage(kPageResultVertical);
+    });
+}
+
+TEST_F(SecondStart, ShowsItsPicturesThoughTheWindowIsClosedInThatMoment) {
+    const std::vector<std::string> row = AddPictures(kRow);
+    Start({}, [&] {
+        DismissSplash();
+        SaveHandOver({ToUtf16(row[0]), ToUtf16(row[1])});
+        PostMessageW(MainFrameWindow(), kMessageHandOver, 0, 0);
+        PostMessageW(MainFrameWindow(), WM_CLOSE, 0, 0);
+        WaitForPanorama();
     });
 }
 

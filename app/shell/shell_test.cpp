@@ -7,14 +7,17 @@
 #include "app/shell/base/strings.h"
 #include "app/shell/base/texts.h"
 #include "app/shell/frame/instances.h"
+#include "app/shell/frame/main_frame.h"
 #include "app/shell/windows/application.h"
 #include "app/shell/windows/callback_panel.h"
 #include "app/shell/windows/elements.h"
 #include "app/shell/windows/skin_window.h"
 #include "platform/kernel/test_folder.h"
 #include "platform/rects.h"
+#include "platform/windows/shared_windows.h"
 #include "skin/engine/element_calls.h"
 
+#include <future>
 #include <gtest/gtest.h>
 #include <thread>
 
@@ -96,6 +99,27 @@ TEST_F(Shell, StartsAtTheSameMomentDontMixTheirPictures) {
         const Texts taken = TakeHandOver().files;
         EXPECT_TRUE(taken == row || taken == column);
     }
+}
+
+TEST_F(Shell, AStartThatAClosingProgramDoesNotHearShowsItsPicturesItself) {
+    setenv("XDG_RUNTIME_DIR", home.Path().c_str(), 1);
+    WNDCLASSW frame = {};
+    frame.lpfnWndProc = DefWindowProcW;
+    frame.lpszClassName = kMainFrameClass;
+    RegisterClassW(&frame);
+    const HWND window = CreateWindowExW(0, kMainFrameClass, GetSkinString(kStringProductName).c_str(),
+                                        WS_POPUP, 0, 0, 10, 10, nullptr, nullptr, nullptr, nullptr);
+    ASSERT_TRUE(ShareWindow(window)); // and nobody reads its messages
+    ASSERT_FALSE(CheckSingleInstance({}));
+    auto second = std::async(std::launch::async, CheckSingleInstance, Texts{u"/row.jpg"});
+    while (!HasHandOver() && second.wait_for(std::chrono::milliseconds(1)) != std::future_status::ready)
+        ;
+    LetNextInstanceStart();
+    EXPECT_FALSE(second.get());
+    EXPECT_EQ(TakeHandOver().files, Texts{u"/row.jpg"});
+    LetNextInstanceStart();
+    DestroyWindow(window);
+    unsetenv("XDG_RUNTIME_DIR");
 }
 
 TEST_F(Shell, FindsFreeNamesAndClearsOnlyItsOwnFiles) {

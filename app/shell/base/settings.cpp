@@ -26,7 +26,7 @@ constexpr char16_t kHandOverCount[] = u"MONITOR_DROG_NUM";
 constexpr char16_t kHandOverFile[] = u"MONITOR_DROG_FILE";
 constexpr char16_t kHandOverMode[] = u"MONITOR_DROG_MODEL";
 
-std::vector<std::u16string> unsavedHandOver;
+HandOver keptHandOver; // by this process
 
 // Starts at the same moment would mix their pictures.
 class HandOverTurn {
@@ -79,6 +79,23 @@ std::u16string ReadFolder(const char16_t* key, WhenSilent whenSilent, const Pati
     const std::u16string path = IniReadString(key);
     return PathsExist({path}, patience).value_or(whenSilent == WhenSilent::kStays) ? path
                                                                                    : GetMyPicturesFolder();
+}
+
+HandOver TakeSavedHandOver() {
+    HandOver taken;
+    const int count = IniReadInt(kHandOverCount, 0);
+    if (count <= 0)
+        return taken;
+    taken.mode = IniReadInt(kHandOverMode, 0);
+    for (int index = 0; index < count; index++) {
+        std::u16string file = IniReadString(kHandOverFile + NumberText(index));
+        if (file.empty())
+            break;
+        taken.files.push_back(std::move(file));
+    }
+    IniWriteInt(kHandOverCount, 0);
+    IniWriteInt(kHandOverMode, 0);
+    return taken;
 }
 
 } // namespace
@@ -159,33 +176,26 @@ void SaveHandOver(const std::vector<std::u16string>& files) {
     for (size_t index = 0; index < files.size() && isSaved; index++)
         isSaved = IniWriteString(kHandOverFile + NumberText(static_cast<int>(index)), files[index]);
     if (!isSaved || !IniWriteInt(kHandOverCount, static_cast<int>(files.size())))
-        unsavedHandOver = files;
+        keptHandOver = {files};
 }
 
 bool HasHandOver() {
-    return IsHandOverUnsaved() || IniReadInt(kHandOverCount, 0) > 0;
+    return IsHandOverKept() || IniReadInt(kHandOverCount, 0) > 0;
 }
 
-bool IsHandOverUnsaved() {
-    return !unsavedHandOver.empty();
+bool IsHandOverKept() {
+    return !keptHandOver.files.empty();
+}
+
+void KeepHandOver() {
+    const HandOverTurn turn;
+    if (HandOver saved = TakeSavedHandOver(); !saved.files.empty())
+        keptHandOver = std::move(saved);
 }
 
 HandOver TakeHandOver() {
     const HandOverTurn turn;
-    HandOver taken{std::exchange(unsavedHandOver, {})};
-    const int count = IniReadInt(kHandOverCount, 0);
-    if (!taken.files.empty() || count <= 0)
-        return taken;
-    taken.mode = IniReadInt(kHandOverMode, 0);
-    for (int index = 0; index < count; index++) {
-        std::u16string file = IniReadString(kHandOverFile + NumberText(index));
-        if (file.empty())
-            break;
-        taken.files.push_back(std::move(file));
-    }
-    IniWriteInt(kHandOverCount, 0);
-    IniWriteInt(kHandOverMode, 0);
-    return taken;
+    return IsHandOverKept() ? std::exchange(keptHandOver, {}) : TakeSavedHandOver();
 }
 
 const std::u16string& GetAppVersionString() {

@@ -30,8 +30,11 @@ void SaveLastExportType(int type);
 
 // Where the settings can't be written, they are kept for this process alone.
 void SaveHandOver(const std::vector<std::u16string>& files);
-bool IsHandOverUnsaved();
+bool IsHandOverKept();
 bool HasHandOver();
+// For the process that they are meant for, as soon as it hears of them. Whoever left them in the settings
+// waits until they are gone from there.
+void KeepHandOver();
 
 struct HandOver {
     std::vector<std::u16string> files;

@@ -74,19 +74,24 @@ bool CheckSingleInstance(const std::vector<std::u16string>& arguments) {
         if (!files.empty())
             SaveHandOver(files);
     };
+    bool isTold = false;
     for (int pauses = 0; pauses < kMostPauses; pauses++) {
         if (BecomeFirstInstance()) {
             TakeHandOver(); // what still waited when the program was killed, and nobody asks for now
             store();
             return false;
         }
-        if (const HWND running = FindWindowW(kMainFrameClass, GetSkinString(kStringProductName).c_str())) {
+        const std::u16string title = GetSkinString(kStringProductName);
+        if (const HWND running = isTold ? nullptr : FindWindowW(kMainFrameClass, title.c_str())) {
             store();
             SetForegroundWindow(running);
             if (HasHandOver())
-                PostMessageW(running, kMessageHandOver, IsHandOverUnsaved(), 0);
-            return true;
+                PostMessageW(running, kMessageHandOver, IsHandOverKept(), 0);
+            isTold = true;
         }
+        // The other one may be closing, and hear of nothing any more.
+        if (isTold && (files.empty() || IsHandOverKept() || !HasHandOver()))
+            return true;
         Sleep(kPauseMilliseconds);
     }
     return true;

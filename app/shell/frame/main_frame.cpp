@@ -60,7 +60,8 @@ void CMainFrame::OnCreated() {
 // While it is disabled, a dialog or long work further down the stack still needs the pages.
 bool CMainFrame::CanClose() {
     splash_.SendClose(); // it says nothing that would be missed
-    if (!IsEnabled() || (view_ && !view_->CanClose()))
+    const CSubLayoutBase* firstPage = view_ ? view_->GetPage(kPageStep1) : nullptr;
+    if (!IsEnabled() || (firstPage && firstPage->AwaitsHandedOverFiles()) || (view_ && !view_->CanClose()))
         return false;
     panorama_.isGivenUp = isHandOverWaiting_; // by pictures that came while the user was asked
     return !isHandOverWaiting_;
@@ -105,6 +106,7 @@ LRESULT CMainFrame::OnMessage(UINT message, WPARAM wParam, LPARAM lParam, bool* 
 }
 
 void CMainFrame::TakeHandedOverFiles() {
+    KeepHandOver();
     isHandOverWaiting_ = !IsEnabled();
     if (isHandOverWaiting_ || !view_)
         return;

@@ -90,6 +90,8 @@ public:
     virtual void StepTowardsStart() = 0;
     // For the first page: another start of the program has left pictures in the settings.
     virtual void ApplyHandedOverFiles() {}
+    // Whether these have still to be shown.
+    virtual bool AwaitsHandedOverFiles() const { return false; }
 
 protected:
     ObjectRef parent_;

@@ -4,6 +4,7 @@
 #include "app/shell/base/paths.h"
 #include "app/shell/base/texts.h"
 #include "app/shell/dialogs/message_dialog.h"
+#include "app/shell/pictures/photo_info.h"
 #include "app/shell/pictures/picture_files.h"
 #include "app/shell/pictures/picture_layers.h"
 #include "codec/rewriting.h"
@@ -13,8 +14,10 @@
 #include "viewpane/viewpane.h"
 
 #include <algorithm>
+#include <fcntl.h>
 #include <memory>
 #include <span>
+#include <sys/stat.h>
 #include <utility>
 
 namespace {
@@ -74,18 +77,14 @@ int32_t FormatForRotating(const std::u16string& path) {
     return !hasWideSamples && std::ranges::count(kFormats, info.format) ? info.format : kNoImageFormat;
 }
 
-RotateFault TurnJpeg(const std::u16string& path, const PixelTurn& turn) {
+RotateFault TurnJpeg(const std::u16string& path, const PixelTurn& turn, const ScratchFile& turned) {
     std::unique_ptr<LLJpegHandle, void (*)(LLJpegHandle*)> jpeg(LLImportJpeg(path.c_str()), LLCloseJpeg);
     if (turn.IsNothing()) { // it was only the tag that turned it
         constexpr uint16_t kUpright = 1;
         LLJpegSetExifInfo(jpeg.get(), kMainDirectory, kOrientationTag, kTagShort, &kUpright, 1);
     }
-    ScratchFile turned(FolderOfPath(path));
     const int32_t result = turned ? LLTransWholeJpeg(jpeg.get(), turn.AsJpegTransform(), turned.Path()) : 0;
-    if (result < 0)
-        return RotateFault::Unsupported;
-    jpeg.reset(); // for the same reason it is closed before
-    return result == 1 && turned.TakePlaceOf(path) ? RotateFault::None : RotateFault::NotSaved;
+    return result < 0 ? RotateFault::Unsupported : result == 1 ? RotateFault::None : RotateFault::NotSaved;
 }
 
 // Turning would make a plain picture of it.
@@ -120,14 +119,24 @@ void DescribeTurned(ZelObject picture, const PixelTurn& turn) {
     Send(picture, kPictureSetProperty, 0, &record);
 }
 
-RotateFault TurnAndSave(const std::u16string& path, const PixelTurn& turn, int32_t format) {
+RotateFault TurnAndSave(const std::u16string& path, const PixelTurn& turn, int32_t format,
+                        const ScratchFile& turned) {
     const ObjectRef picture = LoadStoredPicture(path, nullptr, format != kFormatLmd);
     if (picture && HasTextLayer(picture))
         return RotateFault::Unsupported;
     if (!picture || !TurnPicture(picture, turn))
         return RotateFault::Unreadable;
     DescribeTurned(picture, turn);
-    return SaveImageToPath(picture, path, format) == 0 ? RotateFault::None : RotateFault::NotSaved;
+    return turned && SaveImageToPath(picture, turned.Path(), format) == 0 ? RotateFault::None
+                                                                          : RotateFault::NotSaved;
+}
+
+// A photo that doesn't tell when it was taken belongs to its series by the time of its file. That moves on by
+// a second only, by which other programs notice that the file has changed.
+void KeepDate(const PhotoInfo& photo, const ScratchFile& turned) {
+    const timespec times[] = {{0, UTIME_OMIT}, {photo.captureTime + 1, 0}};
+    if (photo.captureDate.empty() && photo.captureTime != 0)
+        utimensat(AT_FDCWD, ToHostPath(turned.Path()).c_str(), times, 0);
 }
 
 StringId ReasonOf(RotateFault fault) {
@@ -173,15 +182,19 @@ RotateFault RotatePictureFile(const std::u16string& path, int32_t angle) {
 
     const PixelTurn turn =
         PixelTurn::OfDocument(Send(info, kPictureGetHandle)).Then(PixelTurn::OfAngle(angle));
-    const RotateFault ofJpeg = format == kFormatJpeg ? TurnJpeg(path, turn) : RotateFault::None;
-    if (format == kFormatJpeg && ofJpeg == RotateFault::None)
-        return ofJpeg;
-    const RewriteLoss loss = zelGetRewriteLoss(path.c_str());
-    if (loss == kRewriteHidesDamage)
-        return RotateFault::Unreadable;
-    if (format == kFormatJpeg)
-        return ofJpeg;
-    return loss == kRewriteLosesContent ? RotateFault::Unsupported : TurnAndSave(path, turn, format);
+    ScratchFile turned(FolderOfPath(path));
+    RotateFault fault = format == kFormatJpeg ? TurnJpeg(path, turn, turned) : RotateFault::Unsupported;
+    if (fault != RotateFault::None) {
+        const RewriteLoss loss = zelGetRewriteLoss(path.c_str());
+        if (loss == kRewriteHidesDamage)
+            return RotateFault::Unreadable;
+        if (format != kFormatJpeg && loss != kRewriteLosesContent)
+            fault = TurnAndSave(path, turn, format, turned);
+    }
+    if (fault != RotateFault::None)
+        return fault;
+    KeepDate(ReadPhotoInfo(info, path), turned);
+    return turned.TakePlaceOf(path) ? RotateFault::None : RotateFault::NotSaved;
 }
 
 void ShowRotateErrors(std::vector<RotateRefusal> refusals) {

@@ -211,6 +211,20 @@ TEST_F(PictureTest, FilesAreTurnedAsTheyAreSeen) {
     }
 }
 
+TEST_F(PictureTest, ATurnedFileWithoutADateStaysInItsSeries) {
+    constexpr int64_t kWritten = 1'000'000'000;
+    Shell("convert " + kDrawing +
+          "a.jpg && convert a.jpg a.tif && cp a.jpg dated.jpg && "
+          "exiftool -q '-DateTimeOriginal=2020:01:02 03:04:05' dated.jpg && touch -d @" +
+          std::to_string(kWritten) + " a.jpg a.tif dated.jpg");
+    for (const std::string name : {"a.jpg", "a.tif", "dated.jpg"}) {
+        ASSERT_EQ(RotatePictureFile(folder / name, 90), RotateFault::None);
+        const int64_t moved = FileModificationTime(folder / name) - kWritten;
+        EXPECT_GT(moved, 0) << name; // or other programs would still show it as it was
+        EXPECT_EQ(moved < 5, name != "dated.jpg") << name;
+    }
+}
+
 // Or a disk that falls silent in that moment would have the user told that it wasn't turned.
 TEST_F(PictureTest, ATurnedFileIsTheLastThatTheDiskHearsOf) {
     Shell("convert " + kDrawing + "a.jpg && convert a.jpg a.tif && convert a.jpg a.gif");

@@ -386,9 +386,10 @@ void CStep1Page::ChooseHandedOverFiles() {
     if (pictures->empty())
         return;
     if (files.size() > 1)
-        StartStitch(panorama_, std::move(*pictures), ChosenMode());
-    else if (IsGroupMode()) // as if it had been clicked here
+        return StartStitch(panorama_, std::move(*pictures), ChosenMode());
+    if (IsGroupMode()) // as if it had been clicked here
         thumbnails_->SelectCurrentGroup();
+    thumbnails_->ScrollToCurrent();
 }
 
 StitchMode CStep1Page::ChosenMode() const {

@@ -19,6 +19,7 @@ public:
     void LimitMenu(MenuState& menu) const override;
     void StepTowardsStart() override {}
     void ApplyHandedOverFiles() override;
+    bool AwaitsHandedOverFiles() const override { return !handedOver_.empty(); }
 
 private:
     class Busy;

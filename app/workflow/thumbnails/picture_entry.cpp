@@ -23,7 +23,8 @@ std::optional<int64_t> StampOfFile(const std::filesystem::path& path) {
 }
 
 // It looks only at what is named like a picture: any folder in it may lead to a silent disk. So may a link,
-// which is then listed as it was `before`.
+// which is then listed as it was `before`. Hidden files aren't the user's: Macs leave one beside each picture
+// on a card, and phones what was deleted.
 FolderListing ReadListing(const std::u16string& folder, const FolderListing& before) {
     constexpr std::chrono::milliseconds kBeforeAnybodyWaits(100);
     FolderListing listing;
@@ -31,8 +32,9 @@ FolderListing ReadListing(const std::u16string& folder, const FolderListing& bef
     std::error_code error;
     for (std::filesystem::directory_iterator at(ToHostPath(folder), error), end; !error && at != end;
          at.increment(error)) {
-        const std::u16string path = JoinPath(folder, FromHostPath(at->path().filename()));
-        if (path.size() >= MAX_PATH || !IsSupportedPictureExtension(FindExtension(path)))
+        const std::u16string name = FromHostPath(at->path().filename()), path = JoinPath(folder, name);
+        if (name.starts_with(u'.') || path.size() >= MAX_PATH ||
+            !IsSupportedPictureExtension(FindExtension(path)))
             continue;
         if (at->is_symlink())
             links.push_back(at->path());

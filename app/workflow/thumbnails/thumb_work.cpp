@@ -56,16 +56,29 @@ void ThumbWork::Stop() {
 
 // ---- The look into the files
 
+bool ThumbWork::IsLookLeft(bool countsLinks) const {
+    const auto isLeft = [&](const Job& job) REQUIRES(lock_) {
+        return job.isLook && (countsLinks || !links_.contains(job.path));
+    };
+    return std::ranges::any_of(looks_, isLeft) || std::ranges::any_of(inHand_, isLeft);
+}
+
 bool ThumbWork::IsLooking() const {
     const Guard guard(lock_);
-    return !looks_.empty() || std::ranges::any_of(inHand_, &Job::isLook);
+    return IsLookLeft(true);
 }
 
 bool ThumbWork::WaitForLook(std::chrono::milliseconds atMost) {
     Guard guard(lock_);
-    return hasDone_.wait_for(guard, atMost, [this]() REQUIRES(lock_) {
-        return looks_.empty() && std::ranges::none_of(inHand_, &Job::isLook);
-    });
+    return hasDone_.wait_for(guard, atMost, [this]() REQUIRES(lock_) { return !IsLookLeft(true); });
+}
+
+void ThumbWork::WaitForLook() {
+    Guard guard(lock_);
+    hasDone_.wait(guard, [this]() REQUIRES(lock_) { return !IsLookLeft(false); });
+    while (IsLookLeft(true) &&
+           hasDone_.wait_until(guard, lastDone_ + kShortPatience) == std::cv_status::no_timeout)
+        ;
 }
 
 std::optional<PhotoInfo> ThumbWork::InfoOf(std::u16string_view path) const {
@@ -207,6 +220,7 @@ std::optional<ThumbWork::Job> ThumbWork::TakeJob(const std::optional<Job>& done)
     Guard guard(lock_);
     if (done) {
         std::erase(inHand_, *done);
+        lastDone_ = std::chrono::steady_clock::now();
         hasDone_.notify_all();
     }
     std::optional<Job> job;

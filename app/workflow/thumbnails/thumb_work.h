@@ -33,6 +33,8 @@ public:
     bool IsLooking() const;
     // False when the look into the files is not over after that time.
     bool WaitForLook(std::chrono::milliseconds atMost);
+    // For errands: until it is over, but for links to disks that don't answer.
+    void WaitForLook();
     void SetPaused(bool paused);
     void WaitForPictures(const std::vector<std::u16string>& paths);
 
@@ -62,6 +64,7 @@ private:
 
     void Run();
     std::optional<Job> TakeJob(const std::optional<Job>& done);
+    bool IsLookLeft(bool countsLinks) const REQUIRES(lock_);
     bool MayFollowLinks() const REQUIRES(lock_);
     void Serve(const Job& job);
     void LookInto(const std::u16string& path);
@@ -74,6 +77,7 @@ private:
     std::set<std::u16string> links_ GUARDED_BY(lock_);
     std::deque<Job> looks_ GUARDED_BY(lock_), queue_ GUARDED_BY(lock_);
     std::vector<Job> inHand_ GUARDED_BY(lock_);
+    std::chrono::steady_clock::time_point lastDone_ GUARDED_BY(lock_) = std::chrono::steady_clock::now();
     int threadCount_ GUARDED_BY(lock_) = 0;
     bool isPaused_ GUARDED_BY(lock_) = false;
     std::atomic<bool> isStopped_ = false;

@@ -57,7 +57,8 @@ TEST_F(ThumbLoader, NobodyWaitsForTheLookIntoAFolderThatWasLeft) {
 TEST_F(ThumbLoader, ListsByTimeAndServesRequests) {
     Shell(
         "convert -size 800x600 xc:red a.jpg && cp a.jpg b.JPG && echo text > bad.jpg && echo > notes.txt && "
-        "mkdir folder.jpg && mkfifo pipe.jpg && touch -d @3000 a.jpg && touch -d @1000 b.JPG && touch -d "
+        "echo > ._a.jpg && mkdir folder.jpg && mkfifo pipe.jpg && touch -d @3000 a.jpg && touch -d @1000 "
+        "b.JPG && touch -d "
         "@2000 bad.jpg");
     CThumbLoader loader;
     EXPECT_THROW(ListPictureFolder(folder / "missing"), std::system_error);
@@ -88,6 +89,16 @@ TEST_F(ThumbLoader, ListsByTimeAndServesRequests) {
     loader.QueueRequest({0, 160}, true);
     loader.Stop();
     EXPECT_EQ(loader.CachedCount(), 0);
+}
+
+TEST_F(ThumbLoader, KnowsAtOnceWhatAFileHasBecome) {
+    Shell("convert -size 80x60 xc:red a.jpg");
+    CThumbLoader loader;
+    loader.Open(ListPictureFolder(folder / "").value());
+    const PictureEntry* entry = loader.GetFileEntry(0);
+    Shell("mogrify -rotate 90 a.jpg");
+    EXPECT_TRUE(loader.LoadThumbnailsNow({folder / "a.jpg"}));
+    EXPECT_EQ(entry->info.width, 60); // or it would be missing in its series
 }
 
 TEST_F(ThumbLoader, KeepsTheThumbnailsNearTheView) {
