@@ -198,6 +198,10 @@ struct SeamBlender::Band {
         : course(&measures.course), alike(&measures.alike), rows(rows), half(half), width(width) {
         ParallelFor(kChannels, [&](int c) { mixed[c] = Plane<uint8_t>(width, rows.last - rows.first); });
     }
+    // Some cells of it, as long as there is nothing mixed.
+    Band(const Band& band, const SeamRows& cells)
+        : course(band.course), alike(band.alike), rows(band.rows), half(band.half - cells.first),
+          width(cells.last - cells.first) {}
 
     // The column under a cell, which may lie outside the overlap.
     int ColumnOf(int row, int cell) const { return course->columns[row] - half + cell; }
@@ -210,12 +214,13 @@ struct SeamBlender::Band {
     // A's share in each cell of a row: it falls evenly across the cells where the pictures are alike, and at
     // once where they are not.
     void Weigh(const AlikeCells& alike, float* weights) const {
-        std::fill(weights, weights + half, 1.0f);
-        std::fill(weights + half, weights + width, 0.0f);
+        const int middle = std::clamp(half, 0, width);
+        std::fill(weights, weights + middle, 1.0f);
+        std::fill(weights + middle, weights + width, 0.0f);
         const int right = std::min(alike.right, width - half - 1);
-        for (int k = -alike.left; k <= right; k++)
-            weights[half + k] = k < 0 ? 0.5f + static_cast<float>(-k) / static_cast<float>(2 * alike.left + 1)
-                                      : 0.5f - static_cast<float>(k) / static_cast<float>(2 * right + 1);
+        for (int k = std::max(-alike.left, -half); k <= right; k++)
+            weights[half + k] =
+                0.5f - static_cast<float>(k) / static_cast<float>(2 * (k < 0 ? alike.left : alike.right) + 1);
     }
 };
 
@@ -364,16 +369,26 @@ void SeamBlender::Mix(Band& band, ProgressBand progress) const {
     const int start = rows_.top / kRows * kRows;
     ForPieces(start, rows_.bottom, kRows, &progress, [&](int first, int last) {
         const int from = std::max(first - kBlendReach, 0), to = std::min(last + kBlendReach, place_.Rows());
-        BandPart part = ReadBand(band, from, to);
-        Plane<int32_t> weights(band.width, to - from);
+        first = std::max(first, band.rows.first);
+        // The cells of all levels line up at multiples of 4 here, too.
+        SeamRows cells;
+        for (int row = first; row < last; row++)
+            cells.Add(band.CellsOver(row, rows_.left, rows_.right));
+        if (cells.IsEmpty())
+            return;
+        cells = {std::max(cells.first - kBlendReach, 0) / 4 * 4,
+                 std::min(cells.last + kBlendReach, band.width)};
+        const Band some(band, cells);
+        BandPart part = ReadBand(some, from, to);
+        Plane<int32_t> weights(some.width, to - from);
         std::transform(part.shares.cells.begin(), part.shares.cells.end(), weights.cells.begin(),
                        [](float share) { return static_cast<int32_t>(share * kFullWeight); });
         const WeightPyramid pyramid = MakeWeightPyramid(std::move(weights));
-        first = std::max(first, band.rows.first);
         for (int c = 0; c < kChannels; c++) {
             const Plane<uint8_t> mixed = BlendPyramids(std::move(part.a[c]), std::move(part.b[c]), pyramid);
-            std::copy_n(mixed.Row(first - from), size_t(last - first) * band.width,
-                        band.mixed[c].Row(first - band.rows.first));
+            for (int row = first; row < last; row++)
+                std::copy_n(mixed.Row(row - from), some.width,
+                            band.mixed[c].Row(row - band.rows.first) + cells.first);
         }
     });
 }

@@ -2,6 +2,7 @@
 
 #include "stitch/blend/seam_blend.h"
 
+#include <functional>
 #include <map>
 #include <numeric>
 
@@ -33,6 +34,14 @@ std::map<int, RECT> Gather(const std::vector<RECT>& parts, const RECT& canvas, b
 
 RECT UniteAll(const std::vector<RECT>& parts) {
     return std::accumulate(parts.begin(), parts.end(), RECT{}, Unite);
+}
+
+// What is left of some parts around a hole.
+std::vector<RECT> Without(const std::vector<RECT>& parts, const RECT& hole) {
+    std::vector<RECT> rest;
+    for (const RECT& part : parts)
+        std::ranges::copy_if(Around(part, hole), std::back_inserter(rest), std::not_fn(IsEmpty));
+    return rest;
 }
 
 // Where pixels of a part differ.
@@ -73,23 +82,20 @@ public:
         std::vector<RECT> within = FollowChange(seam, before, true)[picture_];
         for (RECT& part : within)
             part = Intersect(part, overlap);
-        std::erase_if(within, [](const RECT& part) { return IsEmpty(part); });
-        if (const RECT all = UniteAll(within); !IsEmpty(all)) {
-            Layer joined(all, session_.background);
-            const std::map<int, RECT> pieces = Gather(within, session_.canvas, true);
-            int done = 0;
-            for (const auto& [at, piece] : pieces) {
-                progress_ = 100 * done++ / static_cast<int>(pieces.size());
-                for (const auto& [led, places] : Divide(piece)) {
-                    led_ = led;
-                    const Layer part = JoinRows(grid_.rows - 1, UniteAll(places));
-                    for (const RECT& place : places)
-                        Paste(part, place, joined);
-                }
+        std::erase_if(within, IsEmpty);
+        std::vector<std::pair<Layer, std::vector<RECT>>> joined; // and of what it is
+        const std::map<int, RECT> pieces = Gather(within, session_.canvas, true);
+        for (const auto& [at, piece] : pieces) {
+            for (const auto& [led, places] : Divide(piece)) {
+                led_ = led;
+                joined.emplace_back(JoinRows(grid_.rows - 1, UniteAll(places)), places);
             }
-            ReportProgress(100);
-            Paste(joined, all, picture, session_.canvas);
+            progress_ += 100 / static_cast<int>(pieces.size());
         }
+        ReportProgress(100);
+        for (const auto& [part, places] : joined)
+            for (const RECT& place : places)
+                Paste(part, place, picture, session_.canvas);
         for (int stage = 0; stage < picture_; stage++)
             RowsAt(stage).moved = std::move(moved_[stage]);
     }
@@ -222,10 +228,14 @@ private:
         if (isFound)
             return LoadTile(session_, rows.found, rows.place, part);
         Layer now(part, session_.background);
-        Paste(LoadTile(session_, rows.found, rows.place, part), part, now);
+        std::vector<RECT> rest{part};
         for (const auto& [at, moved] : moved_[stage])
-            if (const RECT shared = Intersect(moved.place, part); !IsEmpty(shared))
+            if (const RECT shared = Intersect(moved.place, part); !IsEmpty(shared)) {
                 Paste(LoadTile(session_, *moved.picture, moved.place, shared), shared, now);
+                rest = Without(rest, shared);
+            }
+        for (const RECT& as : rest)
+            Paste(LoadTile(session_, rows.found, rows.place, as), as, now);
         return now;
     }
     // Keeps a stage with all seams as they run now. Gives what really changed of some parts.
@@ -251,7 +261,7 @@ private:
             kept = {whole.Place(),
                     std::make_shared<ParkedPicture>(session_.files.Park(std::move(whole.image), whole.mask))};
         }
-        std::erase_if(changed, [](const RECT& part) { return IsEmpty(part); });
+        std::erase_if(changed, IsEmpty);
         return changed;
     }
     GridSeam LastSeamOf(int stage) const {
