@@ -114,16 +114,19 @@ std::u16string TextOf(const std::tm& date) {
     return ToUtf16(text);
 }
 
-void TakeCaptureDate(const std::u16string& text, PhotoInfo& info) {
+// False for blanks or zeros, which stand there when the camera's clock wasn't set.
+bool TakeCaptureDate(const std::u16string& text, PhotoInfo& info) {
     std::tm date{};
     if (std::sscanf(ToUtf8(text).c_str(), "%4d:%4d:%4d %4d:%4d:%4d", &date.tm_year, &date.tm_mon,
-                    &date.tm_mday, &date.tm_hour, &date.tm_min, &date.tm_sec) != 6)
-        return;
+                    &date.tm_mday, &date.tm_hour, &date.tm_min, &date.tm_sec) != 6 ||
+        date.tm_mon == 0 || date.tm_mday == 0)
+        return false;
     date.tm_year -= 1900;
     date.tm_mon -= 1;
     date.tm_isdst = -1;
     info.captureDate = TextOf(date);
     info.captureTime = std::mktime(&date);
+    return true;
 }
 
 } // namespace
@@ -138,9 +141,8 @@ PhotoInfo ReadPhotoInfo(ZelObject picture, std::u16string_view path) {
     info.aperture = ApertureText(picture);
     if (const auto length = Item<Rational>(picture, kItemFocalLength); length && length->denominator != 0)
         info.focalLength = length->Value();
-    if (const auto date = TextItem(picture, kItemCaptureDate))
-        TakeCaptureDate(*date, info);
-    else if (!path.empty())
+    if (const auto date = TextItem(picture, kItemCaptureDate);
+        !(date && TakeCaptureDate(*date, info)) && !path.empty())
         info.captureTime = FileModificationTime(path);
     if (const auto balance = Item<uint16_t>(picture, kItemWhiteBalance); balance && *balance <= 1)
         info.whiteBalance = *balance == 0 ? WhiteBalance::Automatic : WhiteBalance::Manual;

@@ -178,6 +178,11 @@ TEST_F(PictureTest, PhotoInformation) {
     EXPECT_EQ(info.focalLength, 50);
     ASSERT_TRUE(ReadPhotoInfoFromFile(folder / "b.jpg", info));
     EXPECT_EQ(info.captureTime, 1000);
+    for (const std::string unset : {"0000:00:00 00:00:00", "    :  :     :  :  "}) {
+        Shell("exiftool -q -P -overwrite_original '-DateTimeOriginal#=" + unset + "' b.jpg");
+        ASSERT_TRUE(ReadPhotoInfoFromFile(folder / "b.jpg", info));
+        EXPECT_EQ(info.captureTime, 1000) << unset;
+    }
 }
 
 TEST_F(PictureTest, FilesAreTurnedAsTheyAreSeen) {
