@@ -11,8 +11,11 @@
 
 namespace {
 
+// With the size, since memory cards count time in steps of two seconds, in which a file that is being copied
+// grows.
 int64_t StampOf(const struct stat& status) {
-    return status.st_mtim.tv_sec * kStampsPerSecond + status.st_mtim.tv_nsec;
+    return status.st_mtim.tv_sec * kStampsPerSecond +
+           (status.st_mtim.tv_nsec + status.st_size) % kStampsPerSecond;
 }
 
 // 0 for one that can't be opened, nothing for what is no file: a pipe may wait for ever.

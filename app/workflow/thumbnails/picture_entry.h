@@ -30,7 +30,8 @@ using FolderListing = std::map<std::u16string, ListedFile>;
 // kept alive, and the user may give it up; then nothing. `before`: the last listing, for links to disks that
 // are silent now.
 std::optional<FolderListing> ListPictureFolder(std::u16string_view folder, const FolderListing& before = {});
-// When the file was written, in nanoseconds since 1970; 0 for none.
+// Differs once the file has changed; 0 for none. By kStampsPerSecond it is when the file was written, in
+// seconds since 1970.
 int64_t FileStamp(std::u16string_view path);
 constexpr int64_t kStampsPerSecond = 1'000'000'000;
 

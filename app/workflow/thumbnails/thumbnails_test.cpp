@@ -80,7 +80,7 @@ TEST_F(ThumbLoader, ListsByTimeAndServesRequests) {
     EXPECT_EQ(PictureSize(picture).cx, 320);
     EXPECT_EQ(PictureSize(loader.GetCached(folder / "a.jpg")).cx, 160);
 
-    Shell("cp a.jpg bad.jpg");
+    Shell("cp a.jpg bad.jpg && touch -d @2000 bad.jpg"); // memory cards have long seconds
     loader.Open(ListPictureFolder(folder / "").value());
     EXPECT_TRUE(loader.IsCached(folder / "a.jpg"));
     EXPECT_FALSE(loader.IsCached(folder / "bad.jpg"));
