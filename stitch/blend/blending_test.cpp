@@ -40,6 +40,25 @@ TEST(PyramidBlend, MixesAlikeInPiecesAndAsAWhole) {
         EXPECT_NEAR(alone.cells[i], a.cells[i], 1);
 }
 
+template <class T>
+Plane<T> Turned(const Plane<T>& plane) {
+    Plane<T> turned(plane.height, plane.width);
+    for (int y = 0; y < plane.height; ++y)
+        for (int x = 0; x < plane.width; ++x)
+            turned.Row(x)[y] = plane.Row(y)[x];
+    return turned;
+}
+
+TEST(PyramidBlend, MixesAlikeAcrossAndDown) {
+    constexpr int kWidth = 37, kHeight = 50;
+    const Plane<int16_t> a = Pattern(kWidth, kHeight, 1), b = Pattern(kWidth, kHeight, 2);
+    Plane<int32_t> weights(kWidth, kHeight);
+    for (size_t i = 0; i < weights.cells.size(); ++i)
+        weights.cells[i] = i % kWidth < i / kWidth ? kFullWeight : 0;
+    EXPECT_EQ(Turned(BlendPyramids(a, b, MakeWeightPyramid(weights))).cells,
+              BlendPyramids(Turned(a), Turned(b), MakeWeightPyramid(Turned(weights))).cells);
+}
+
 TEST(PyramidBlend, MixesBandsTooNarrowForAllLevels) {
     for (const int width : {1, 2, 3}) {
         const Plane<int16_t> a = Pattern(width, 32, 1);

@@ -74,6 +74,7 @@ TEST(SeamBlender, PicturesGoOverAsFarAsTheyAreAlike) {
     for (const auto& c : cases)
         for (const bool sideBySide : {true, false}) {
             SCOPED_TRACE(c.name);
+            const int channel = int(&c - cases) % kChannels;
             StitchSession session;
             session.finestLevel = c.finestLevel;
             SeamMeasures measures;
@@ -84,7 +85,7 @@ TEST(SeamBlender, PicturesGoOverAsFarAsTheyAreAlike) {
             const SeamCourse course = measures.course;
             const auto look = [&](const Layer& layer, int row, int column) -> uint8_t& {
                 const POINT at = course.At(row, column);
-                return *layer.Pixel(at.x, at.y);
+                return layer.Pixel(at.x, at.y)[channel];
             };
             const auto shown = [&](int column) {
                 return column >= c.things.first && column < c.things.last ? c.thing : c.level;
@@ -191,14 +192,26 @@ TEST(SeamBlender, APictureIsHiddenBeyondTheSeamWhereTheOtherOneIs) {
     SeamMeasures measures;
     measures.course = {{place, true}, std::vector<int>(kSide, kSide / 2)};
     measures.shared.assign(kSide, {0, kSide, true});
-    const auto shown = [&](bool ofFirst) {
-        return PartThatShows(session, place, {{}, std::make_shared<SeamMeasures>(measures)}, ofFirst);
+    const auto shown = [&](const RECT& part, bool ofFirst) {
+        return PartThatShows(session, part, {{}, std::make_shared<SeamMeasures>(measures)}, ofFirst);
     };
-    EXPECT_LT(shown(true).right, kSide);
-    EXPECT_GT(shown(false).left, 0);
+    EXPECT_LT(shown(place, true).right, kSide);
+    EXPECT_GT(shown(place, false).left, 0);
+    const struct {
+        const char* why;
+        RECT part;
+        bool ofFirst;
+    } whole[] = {{"the first picture may go on behind the second", {0, 0, kSide + 1, kSide}, true},
+                 {"the second one behind the first", {-1, 0, kSide, kSide}, false},
+                 {"above the seam", {0, -1, kSide, kSide}, true},
+                 {"below it", {0, 0, kSide, kSide + 1}, true},
+                 {"nothing", {}, true}};
+    for (const auto& [why, part, ofFirst] : whole)
+        EXPECT_TRUE(AreEqual(shown(part, ofFirst), part)) << why;
+    EXPECT_TRUE(AreEqual(PartThatShows(session, place, {}, true), place)) << "there is no seam";
     measures.shared[50].takeTurns = false; // a corner that only one of them reaches
-    EXPECT_TRUE(AreEqual(shown(true), place));
-    EXPECT_TRUE(AreEqual(shown(false), place));
+    EXPECT_TRUE(AreEqual(shown(place, true), place));
+    EXPECT_TRUE(AreEqual(shown(place, false), place));
 }
 
 // Two pictures that meet along a seam of which a piece was led elsewhere.
@@ -211,7 +224,10 @@ TEST(SeamBlender, APartIsBlendedLikeTheWholeAndNothingChangesBesideAMovedSeam) {
         double gain;
         int by;     // the piece is moved
         int things; // the second picture shows something else from this row on
-    } cases[] = {{"lines", 400, 8, 1, 60, 210}, {"light", 640, 0, 0.7, -90, kRows}};
+        bool fits = true;
+    } cases[] = {{"lines", 400, 8, 1, 60, 210},
+                 {"light", 640, 0, 0.7, -90, kRows},
+                 {"pictures that don't belong together", 400, 8, 0.7, 60, 210, false}};
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
         const RECT place{0, 0, c.width, kRows};
@@ -242,6 +258,7 @@ TEST(SeamBlender, APartIsBlendedLikeTheWholeAndNothingChangesBesideAMovedSeam) {
         };
 
         ImageEntry entry;
+        entry.right.fits = c.fits;
         Layer firstOnce = cut(a, place), secondOnce = cut(b, place);
         SeamBlender(session, firstOnce, secondOnce).Blend(place, entry, true, {});
         const auto lead = [&](const SeamTrace& seam, const SeamRows& rows, int column) {
@@ -255,6 +272,30 @@ TEST(SeamBlender, APartIsBlendedLikeTheWholeAndNothingChangesBesideAMovedSeam) {
         ASSERT_TRUE(entry.composed.seam.found.measures);
         const SeamTrace before = lead(entry.composed.seam.found, {0, kRows}, c.width / 2);
         const SeamTrace now = lead(before, {180, 220}, c.width / 2 + c.by);
+
+        const SeamTrace& found = entry.composed.seam.found;
+        for (const SeamTrace* seam : {&found, &before, &now}) {
+            SeamMeasures fresh = *seam->measures;
+            if (c.fits) {
+                fresh.light = CompareLight(fresh.course, fresh.shared, a, b, {0, kRows}, fresh.blocks);
+                fresh.shifts = CompareLines(fresh.course, 1, fresh.cells);
+            }
+            EXPECT_EQ(seam->measures->light, fresh.light);
+            EXPECT_EQ(seam->measures->shifts, fresh.shifts);
+            fresh.alike.assign(kRows, {});
+            Layer first = cut(a, place), second = cut(b, place);
+            SeamBlender(session, first, second).MeasureAlong(place, {0, kRows}, fresh);
+            int differing = 0;
+            for (int row = 0; row < kRows; row++)
+                differing += seam->measures->alike[row].left != fresh.alike[row].left ||
+                             seam->measures->alike[row].right != fresh.alike[row].right;
+            EXPECT_EQ(differing, 0);
+        }
+        Layer once(place, 0);
+        Paste(firstOnce, place, once);
+        Paste(secondOnce, place, once);
+        const Layer again = join(place, found, place, place);
+        EXPECT_EQ(std::memcmp(once.image.Pixels(), again.image.Pixels(), once.image.PixelBytes()), 0);
 
         const Layer was = join(place, before, place, place), is = join(place, now, place, place);
         for (const auto& [from, to] : {std::pair(&before, &now), std::pair(&now, &before)}) {
