@@ -94,3 +94,18 @@ inline void LookPastPost(double row, double column, double postAt, double here, 
     LookAtWorld(row, column, pixel);
     Paint(pixel, std::abs(here - postAt) < 4 ? 10 : 80 + pixel[1] / 2);
 }
+
+// Lies more askew than a window can follow.
+inline void LookAtGrass(double row, double column, bool isSecond, uint8_t* pixel) {
+    LookAtWorld(row - isSecond * (8 + 0.3 * (column - DrawnSeam::kSeam)), column, pixel);
+}
+
+// At arm's length, and no larger in one picture.
+inline void LookAtShelves(double row, double column, bool isSecond, uint8_t* pixel) {
+    const double y = row - isSecond * 14, x = column - isSecond * 24;
+    LookAtWorld(y * 5, x, pixel);
+    double boards = 0;
+    for (int i = 0; i < 4; i++)
+        boards = std::max(boards, Line(y - 110 * i - 40 - 0.2 * x, 9));
+    Paint(pixel, 90 + pixel[1] / 12 + 90 * boards);
+}

@@ -43,21 +43,8 @@ TEST(LineUp, LinesGoOnThroughTheSeam) {
              LookAtWorld(along, column, pixel);
          },
          10, 4},
-        {"grass that lies more askew than a window can follow",
-         [](double row, double column, bool isSecond, uint8_t* pixel) {
-             LookAtWorld(row - isSecond * (8 + 0.3 * (column - kSeam)), column, pixel);
-         },
-         10, 2.25},
-        {"shelves at arm's length, which are no larger in one picture",
-         [](double row, double column, bool isSecond, uint8_t* pixel) {
-             const double y = row - isSecond * 14, x = column - isSecond * 24;
-             LookAtWorld(y * 5, x, pixel);
-             double boards = 0;
-             for (int i = 0; i < 4; i++)
-                 boards = std::max(boards, Line(y - 110 * i - 40 - 0.2 * x, 9));
-             Paint(pixel, 90 + pixel[1] / 12 + 90 * boards);
-         },
-         10, 0.3},
+        {"grass that lies more askew than a window can follow", LookAtGrass, 10, 2.25},
+        {"shelves at arm's length, which are no larger in one picture", LookAtShelves, 10, 0.3},
         {"shelves right before the camera, larger in one picture",
          [](double row, double column, bool isSecond, uint8_t* pixel) {
              LookAtWorld(row - isSecond * (28 + 0.08 * (row - kRows / 2.0)), column, pixel);

@@ -33,19 +33,8 @@ const struct Scene {
              joints = std::max(joints, Line((y - 70 * i + 0.4 * x) * 0.93, 2));
          Paint(pixel, 110 + pixel[1] / 5 - 50 * joints);
      }},
-    {"grass that lies askew",
-     [](double row, double column, bool isSecond, uint8_t* pixel) {
-         LookAtWorld(row - isSecond * (8 + 0.3 * (column - kSeam)), column, pixel);
-     }},
-    {"shelves at arm's length",
-     [](double row, double column, bool isSecond, uint8_t* pixel) {
-         const double y = row - isSecond * 14, x = column - isSecond * 24;
-         LookAtWorld(y * 5, x, pixel);
-         double boards = 0;
-         for (int i = 0; i < 4; i++)
-             boards = std::max(boards, Line(y - 110 * i - 40 - 0.2 * x, 9));
-         Paint(pixel, 90 + pixel[1] / 12 + 90 * boards);
-     }},
+    {"grass that lies askew", LookAtGrass},
+    {"shelves at arm's length", LookAtShelves},
     {"a screen before a room",
      [](double row, double column, bool isSecond, uint8_t* pixel) {
          const bool isScreen = row > 200;
