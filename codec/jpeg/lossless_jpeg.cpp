@@ -80,6 +80,15 @@ LLJpegHandle* Import(FileStream stream) {
     });
 }
 
+void SetTimeOfChange(TiffDirectory& tags) {
+    SYSTEMTIME now;
+    GetLocalTime(&now);
+    char text[64];
+    std::snprintf(text, sizeof text, "%04d:%02d:%02d %02d:%02d:%02d", now.wYear, now.wMonth, now.wDay,
+                  now.wHour, now.wMinute, now.wSecond);
+    tags[kTagDateTime] = TiffValue::Text(text);
+}
+
 // The picture's sizes, and that it stands upright now.
 void UpdateExif(ExifGroups& exif, const TurnedSize& size, const Turn& turn) {
     if (auto& tags = exif[kGroupExif]) {
@@ -88,12 +97,9 @@ void UpdateExif(ExifGroups& exif, const TurnedSize& size, const Turn& turn) {
         (*tags)[kTagExifVersion] = TiffValue::Of(kTagUndefined, "0220", 4);
     }
     if (auto& tags = exif[kGroupPicture]) {
-        SYSTEMTIME now;
-        GetLocalTime(&now);
-        char text[64];
-        std::snprintf(text, sizeof text, "%04d:%02d:%02d %02d:%02d:%02d", now.wYear, now.wMonth, now.wDay,
-                      now.wHour, now.wMinute, now.wSecond);
-        (*tags)[kTagDateTime] = TiffValue::Text(text);
+        // Without another date, this one is taken for that of the photograph.
+        if (exif[kGroupExif] && FindValue(*exif[kGroupExif], kTagDateTimeOriginal))
+            SetTimeOfChange(*tags);
         if (FindValue(*tags, kTagOrientation) && !turn.IsNothing())
             (*tags)[kTagOrientation] = TiffValue::Short(1);
     }

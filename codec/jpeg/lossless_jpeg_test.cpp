@@ -127,6 +127,23 @@ TEST(LosslessJpeg, MetadataGoesAlongAndFits) {
     EXPECT_LT(lastOfRow[0], 25);
 }
 
+TEST(LosslessJpeg, TheOnlyDateOfAPhotographStays) {
+    TestFolder folder;
+    MadeByMagick(folder, MakePicture(16, 16), "", "jpg");
+    const std::string path = folder.File("made.jpg"), turned = folder.File("turned.jpg");
+    const auto dateAfterTurning = [&](const std::string& tags) {
+        RunCommand("exiftool -q -overwrite_original -Make=Acme '-ModifyDate=2004:05:06 07:08:09' " + tags +
+                   " " + path);
+        LLJpegHandle* jpeg = LLImportJpeg(Wide(path).c_str());
+        EXPECT_EQ(LLTransJpeg(jpeg, kRotate90, Wide(turned).c_str()), 1);
+        LLCloseJpeg(jpeg);
+        return SeenByExiftool(folder, ReadFileBytes(turned), "-ModifyDate");
+    };
+    const std::string date = "ModifyDate: 2004:05:06 07:08:09\n";
+    EXPECT_EQ(dateAfterTurning("-ISO=100"), date);
+    EXPECT_NE(dateAfterTurning("'-DateTimeOriginal=2004:05:06 07:08:09'"), date);
+}
+
 // Pictures behind the first one, with their index in front of its segments, and a film.
 std::vector<uint8_t> PhoneJpeg(const std::vector<uint8_t>& first,
                                const std::vector<std::pair<uint32_t, std::vector<uint8_t>>>& others,

@@ -51,6 +51,7 @@ enum ExifTag : uint16_t {
     kTagExifDirectory = 0x8769,
     kTagGpsDirectory = 0x8825,
     kTagExifVersion = 0x9000,
+    kTagDateTimeOriginal = 0x9003,
     kTagMakerNote = 0x927C,
     kTagPixelXDimension = 0xA002,
     kTagPixelYDimension = 0xA003,
