@@ -83,8 +83,8 @@ void OrderPictures(StitchSession& session, const std::vector<int>& widths) {
 void ChooseAutoStyleLayout(StitchSession& session) {
     EndingProgress([&] {
         const int count = session.grid.count;
-        std::vector<int> widths;
-        for (int columns = count; columns > 0; --columns)
+        std::vector<int> widths{count, 1};
+        for (int columns = count - 1; columns > 1; --columns)
             if (count % columns == 0)
                 widths.push_back(columns);
         std::optional<OverlapWitness> witness;

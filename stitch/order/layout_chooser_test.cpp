@@ -8,11 +8,16 @@ TEST(LayoutChooser, BelievesTheKeypoints) {
     const struct {
         const char* name;
         std::vector<Photograph> photographs;
-        std::string order; // of the row; empty: refused
+        std::string order; // of the line; empty: refused
+        StitchLayoutMode mode = kLayoutRow;
     } cases[] = {
         {"a row whose pictures share nearly everything costs as much as a grid",
          {{"a", 0, 1}, {"b", 3, 0}, {"c", 6, -1}, {"d", 9, 1}},
          "abcd"},
+        {"so does a column",
+         {{"a", 0, 1}, {"b", 1, 8}, {"c", -1, 16}, {"d", 0, 24}},
+         "abcd",
+         kLayoutColumn},
         {"a grid costs less, but not all of it is confirmed",
          {{"a", 0, 1}, {"b", 8, -4}, {"c", 16, -2}, {"d", 24, 1}},
          "abcd"},
@@ -55,7 +60,7 @@ TEST(LayoutChooser, BelievesTheKeypoints) {
             EXPECT_THROW(choose(), CodedError);
         } else {
             choose();
-            EXPECT_EQ(stitch->grid.mode, kLayoutRow);
+            EXPECT_EQ(stitch->grid.mode, c.mode);
             std::string order;
             for (int i = 0; i < stitch->grid.count; ++i)
                 order += char(stitch->grid.entries[i].path[0]);
