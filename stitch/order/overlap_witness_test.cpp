@@ -24,6 +24,12 @@ TEST(OverlapWitness, LinesPicturesUpWhereKeypointsPutThem) {
          2,
          "ab",
          1},
+        // One of them was cropped, so that it is printed elsewhere. Their other thousands speak against it.
+        {{{.name = "b", .yaw = 150, .pitch = 0, .width = 510, .height = 510, .date = 30},
+          {.name = "a", .yaw = 0, .pitch = 0, .width = 440, .height = 510, .date = 30}},
+         2,
+         "ab",
+         1},
         // A picture is missing: the parts follow each other as the files do, also from right to left.
         {{{"d", 120, 0}, {"b", 31, 0}, {"e", 150, 0}, {"a", 0, 0}}, 4, "abde", 1},
         {{{"b", 120, 0}, {"d", 31, 0}, {"a", 150, 0}, {"e", 0, 0}}, 4, "edba", 1},
