@@ -75,3 +75,14 @@ TEST(Circle, EndsWhereItIsMostLikeItsBeginning) {
         EXPECT_EQ(circle.Surplus(), 0);
     });
 }
+
+TEST(Circle, ClosesWhereItsLastPictureShowsABareWall) {
+    std::vector<Photograph> photographs;
+    for (int yaw = 0; yaw < 360; yaw += 20)
+        photographs.push_back({std::string(1, char('a' + photographs.size())), double(yaw), 0});
+    photographs.back().bareRight = 250;
+    JudgeRow(photographs, [](Circle& circle) {
+        EXPECT_TRUE(circle.IsClosed());
+        EXPECT_EQ(circle.Surplus(), 0);
+    });
+}
