@@ -17,9 +17,12 @@
 #include "platform/windows/shared_windows.h"
 #include "skin/engine/element_calls.h"
 
+#include <fcntl.h>
 #include <future>
 #include <gtest/gtest.h>
+#include <sys/file.h>
 #include <thread>
+#include <unistd.h>
 
 namespace {
 
@@ -127,6 +130,11 @@ TEST_F(Shell, FindsFreeNamesAndClearsOnlyItsOwnFiles) {
     for (const char* name : {"Result1.BMP", "Temp12.BMP", "Result.BMP", "Results1.BMP"})
         std::ofstream(ToHostPath(cache) / name);
     EXPECT_EQ(MakeUniqueCacheFileName(u"Result.BMP"), cache + u"Result2.BMP");
+    const int otherProgram = open(ToHostPath(cache).c_str(), O_RDONLY);
+    flock(otherProgram, LOCK_SH);
+    DeleteStaleCacheFiles();
+    EXPECT_EQ(NamesInFolder(cache).size(), 4);
+    close(otherProgram);
     DeleteStaleCacheFiles();
     EXPECT_EQ(NamesInFolder(cache), (Texts{u"Result.BMP", u"Results1.BMP"}));
 

@@ -10,6 +10,10 @@
 #include "platform/system/text.h"
 
 #include <algorithm>
+#include <cerrno>
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
 
 static std::u16string MadeFolder(const std::u16string& parent, std::u16string_view name) {
     const std::u16string folder = JoinPath(parent, name);
@@ -105,7 +109,15 @@ std::u16string MakeUniqueOutputName(std::u16string_view folder, std::u16string_v
 
 void DeleteStaleCacheFiles() {
     const std::u16string folder = GetCacheFolder();
+    // Locked as long as this process lives. Two may work there: somebody who is logged in twice has one
+    // program in each session.
+    static int lock = -1;
+    if (lock >= 0)
+        close(lock);
+    lock = open(ToHostPath(folder).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    const bool isInUse = flock(lock, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK;
     for (const std::u16string& name : NamesInFolder(folder))
-        if (IsNumbered(name, u"Result", u".BMP") || IsNumbered(name, u"Temp", u".BMP"))
+        if (!isInUse && (IsNumbered(name, u"Result", u".BMP") || IsNumbered(name, u"Temp", u".BMP")))
             DeleteFileW((folder + name).c_str());
+    flock(lock, LOCK_SH);
 }

@@ -31,5 +31,6 @@ std::u16string MakeUniqueCacheFileName(std::u16string_view name);
 std::u16string MakeUniqueOutputName(std::u16string_view folder, std::u16string_view name,
                                     const Patience& patience = {});
 
-// Removes the working copies that a run left behind which did not end in order.
+// Removes the working copies that a run left behind which did not end in order. Those of a program that still
+// runs stay, and so do this one's from now on.
 void DeleteStaleCacheFiles();
