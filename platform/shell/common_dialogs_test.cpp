@@ -207,6 +207,10 @@ TEST_F(CommonDialogs, AFolderIsChosenOnlyWhenTheCallbackAllowsIt) {
     };
     UseNextDialogForTests([&](ShownDialog& dialog) {
         EXPECT_EQ(dialog.Text(), path);
+        // What is dropped on the list would be moved.
+        for (const QWidget* widget : QApplication::allWidgets()) {
+            EXPECT_FALSE(widget->acceptDrops() && widget->objectName() == QStringLiteral("listView"));
+        }
         EXPECT_FALSE(dialog.Press(IDOK));
         dialog.ChoosePaths({u"good"});
         EXPECT_TRUE(dialog.Press(IDOK));

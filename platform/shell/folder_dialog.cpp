@@ -5,6 +5,7 @@
 #include "platform/windows/messages.h"
 #include "platform/windows/windows.h"
 
+#include <QAbstractItemView>
 #include <QAction>
 #include <QDialogButtonBox>
 #include <QGridLayout>
@@ -26,6 +27,10 @@ public:
         }
         if (auto* deleting = findChild<QAction*>(QStringLiteral("qt_delete_action"))) {
             deleting->setVisible(false);
+        }
+        // Or a slip of the mouse would move a folder of photographs into its neighbour.
+        for (const char* list : {"listView", "treeView"}) {
+            findChild<QAbstractItemView*>(QLatin1String(list))->setDragDropMode(QAbstractItemView::DragOnly);
         }
         status_->setWordWrap(true);
         auto& rows = dynamic_cast<QGridLayout&>(*layout());
