@@ -103,8 +103,7 @@ Sampler::Sampler(const CImage& source, const uint8_t (&tables)[3][256]) {
     });
 }
 
-void Sampler::ReadRow(const double* x, const double* y, int count, uint8_t* pixels, uint8_t* bits,
-                      int first) const {
+void Sampler::ReadRow(const double* x, const double* y, int count, uint8_t* pixels, uint8_t* bits) const {
     const int width = picture_.Width();
     const auto* pixels32 = reinterpret_cast<const uint32_t*>(picture_.Pixels());
     Places places;
@@ -115,7 +114,7 @@ void Sampler::ReadRow(const double* x, const double* y, int count, uint8_t* pixe
             if (places.x[i] < 0)
                 continue;
             const int end = ReadPlaces(pixels32, width, places, i, length, pixels + 3 * done);
-            SetRun(bits, first + done + i, first + done + end);
+            SetRun(bits, done + i, done + end);
             i = end;
         }
     }

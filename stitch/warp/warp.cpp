@@ -41,7 +41,7 @@ public:
         Project(column_ ? fromWorld_ * OnCircle(y) : Vector3d{}, sphere_ ? std::tan(y / radius_) : y, width,
                 px.data(), py.data());
         sampler.ReadRow(px.data(), py.data(), width, tile.Pixel(placed_.left, y),
-                        tile.mask.Row(y - placed_.top), 0);
+                        tile.mask.Row(y - placed_.top));
     }
 
 private:
@@ -150,7 +150,7 @@ void WarpPlanar(StitchSession& session, const CanvasLayout& layout, GridCell cel
             py[i] = (m.m00 * dy - m.m10 * dx) / determinant;
         }
         std::vector<uint8_t> pixels(3 * size_t(width)), bits(RowStride(width, 1));
-        sampler.ReadRow(px.data(), py.data(), width, pixels.data(), bits.data(), 0);
+        sampler.ReadRow(px.data(), py.data(), width, pixels.data(), bits.data());
         const int row = y - canvas.Place().top;
         ForEachRun(bits.data(), 0, width, [&](int first, int last) {
             for (int i = first; i < last; i++) {
