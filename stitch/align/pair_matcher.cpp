@@ -359,7 +359,7 @@ void MatchFineLevel(StitchSession& session, int level, ProgressBand band) {
         NeighbourLink& link = pairs[i].Link();
         const NeighbourLink before = link;
         matcher.MatchFine();
-        if (level == wideLevel && !session.IsPlanar() && HasFewPoints(link))
+        if (level == wideLevel && !session.IsPlanar())
             matcher.MatchWidely();
         // Keypoints that took the place of blocks are looked for again in the larger picture.
         const int count = CountTruePoints(link),
@@ -399,7 +399,7 @@ void MatchFineLevel(StitchSession& session, int level, ProgressBand band) {
     // Pair i joins the pictures i and i + 1 of the line.
     for (int i = 0; i < int(grid.Pairs().size()) && grid.count > 2;) {
         const GridPair pair = grid.Pairs()[i];
-        const bool closesRing = grid.mode == kLayoutRing && pair.neighbour == &grid.entries[0];
+        const bool closesRing = pair.neighbour == &grid.entries[0];
         const int place = closesRing ? i : i + 1;
         if (IsOneRedundant(pair)) {
             RemovePicture(session, place, level);

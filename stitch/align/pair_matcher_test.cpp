@@ -2,6 +2,7 @@
 #include "stitch/align/pair_matcher.h"
 
 #include "stitch/align/alignment.h"
+#include "stitch/align/keypoints.h"
 #include "stitch/painted_world.h"
 
 #include <gtest/gtest.h>
@@ -32,15 +33,10 @@ struct Neighbours {
         session.grid.mode = layout;
         session.grid.count = int(places.size());
         session.grid.Reshape(session.grid.count, 1);
-        static const PaintedWorld world;
         for (const POINT& place : places) {
-            CImage picture;
-            picture.Create(width, kHeight);
-            picture.FillColor(0x808080);
-            for (int y = 0; y < kHeight && y + place.y < painted; ++y)
-                for (int x = 0; x < width; ++x)
-                    world.LookAtWall(2 * (x + place.x), 2 * (y + place.y), picture.Row(y) + 3 * x);
+            CImage picture = Photograph(place, width, painted);
             ImageEntry& entry = session.grid.entries.emplace_back();
+            entry.path = char16_t(u'a' + session.grid.entries.size() - 1);
             entry.width = width << kLevel;
             entry.height = kHeight << kLevel;
             entry.levels.resize(kLevel + 1);
@@ -51,8 +47,29 @@ struct Neighbours {
     Neighbours(bool toRight, bool isPlanar, const POINT& shift, int painted = INT_MAX)
         : Neighbours(toRight ? kLayoutRow : kLayoutColumn, isPlanar, std::vector{POINT{}, shift}, painted) {}
 
+    // Smaller ones are those of further levels.
+    static CImage Photograph(const POINT& place, int width, int painted, int times = 1) {
+        static const PaintedWorld world;
+        const int scale = times << kLevel;
+        CImage picture;
+        picture.Create(width / times, kHeight / times);
+        picture.FillColor(0x808080);
+        for (int y = 0; y < picture.Height() && times * y + place.y < painted; ++y)
+            for (int x = 0; x < picture.Width(); ++x)
+                world.LookAtWall(scale * x + 2 * place.x, scale * y + 2 * place.y, picture.Row(y) + 3 * x);
+        return picture;
+    }
+
     NeighbourLink& Link() { return session.grid.Pairs()[0].Link(); }
 };
+
+// That of a neighbour which lies so far to the right and above.
+Matrix3d TransformOf(bool isPlanar, int x, int y) {
+    if (isPlanar) // of the level before
+        return {1, 0, x / 2.0, 0, 1, y / 2.0, 0, 0, 1};
+    return Matrix3d::FromAxisAngle({0, -1, 0}, x / kFocalLength) *
+           Matrix3d::FromAxisAngle({1, 0, 0}, y / kFocalLength);
+}
 
 int CountRight(const NeighbourLink& link, const POINT& shift) {
     return int(std::ranges::count_if(link.points, [&](const LinkPoint& p) {
@@ -84,6 +101,7 @@ TEST(PairMatcher, LooksForEachPointAroundThePlaceOfTheLevelBefore) {
             const POINT shift = toRight ? POINT{70, 3} : POINT{-2, 55};
             Neighbours pair(toRight, c.isPlanar, shift);
             NeighbourLink& link = pair.Link();
+            link.syntheticPoints = link.pointsAgree = true; // as the last stitch left it
             const int x = shift.x + c.off, y = shift.y;
             if (c.isFirst) {
                 link.points = {{x, y, 0, 0}};
@@ -91,13 +109,14 @@ TEST(PairMatcher, LooksForEachPointAroundThePlaceOfTheLevelBefore) {
             } else {
                 link.overlapThere = toRight ? RECT{0, 0, 2 * (kWidth - shift.x), 2 * kHeight}
                                             : RECT{0, 0, 2 * kWidth, 2 * (kHeight - shift.y)};
-                link.transform = c.isPlanar ? Matrix3d{1, 0, x / 2.0, 0, 1, y / 2.0, 0, 0, 1}
-                                            : Matrix3d::FromAxisAngle({0, -1, 0}, x / kFocalLength) *
-                                                  Matrix3d::FromAxisAngle({1, 0, 0}, y / kFocalLength);
+                link.transform = TransformOf(c.isPlanar, x, y);
+                if (c.isPlanar) // of which nothing is searched in other places
+                    pair.session.coarsestLevel = pair.session.finestLevel = kLevel;
                 MatchFineLevel(pair.session, kLevel, {});
             }
             EXPECT_EQ(CountRight(link, shift), c.isFound ? std::ssize(link.points) : 0);
             EXPECT_FALSE(link.syntheticPoints);
+            EXPECT_FALSE(c.isFirst && link.pointsAgree);
         }
 }
 
@@ -105,12 +124,14 @@ TEST(PairMatcher, BareWallsLieWhereSmallerPicturesPutThem) {
     constexpr double kTurn = 0.08;
     for (const bool toRight : {true, false}) {
         const POINT shift = toRight ? POINT{70, 3} : POINT{-2, 55};
-        Neighbours pair(toRight, true, shift, 0);
+        // The second shows so little above the bare wall that it has only a point or two.
+        Neighbours pair(toRight, true, shift, toRight ? 5 : shift.y + 5);
         NeighbourLink& link = pair.Link();
         link.points = {{shift.x, shift.y, 0, 0}};
         link.coarseAngle = kTurn;
         MatchFirstLevel(pair.session, kLevel, {});
         EXPECT_TRUE(link.syntheticPoints);
+        EXPECT_EQ(link.points.size(), 3);
         FitLinkTransforms(pair.session, kLevel);
         // About the picture's middle.
         const Vector3d middle = link.transform * Vector3d{kWidth / 2.0, kHeight / 2.0, 1};
@@ -153,48 +174,91 @@ TEST(PairMatcher, KeypointsFindANeighbourAnywhereButOnItsWrongSide) {
         pair.session.coarsestLevel = kLevel + 3;
         NeighbourLink& link = pair.Link();
         link.overlapThere = {0, 0, 100, 2 * kHeight};
-        link.transform = Matrix3d::FromAxisAngle({0, -1, 0}, 30 / kFocalLength); // wrong
+        link.transform = TransformOf(false, 30, 0); // wrong
         MatchFineLevel(pair.session, kLevel, {});
+        EXPECT_FALSE(isFound && (link.pointsAgree || link.syntheticPoints));
         EXPECT_EQ(CountRight(link, shift), isFound ? std::ssize(link.points) : 0);
     }
 }
 
-TEST(PairMatcher, InLargePicturesKeypointsAreFoundOnBothSides) {
-    Neighbours row(kLayoutRow, false, {{0, 0}, {70, 3}, {140, 0}});
-    row.session.coarsestLevel = kLevel + 4;
-    const std::vector<GridPair> pairs = row.session.grid.Pairs();
-    for (const GridPair& pair : pairs) {
-        pair.Link().overlapThere = {0, 0, 100, 2 * kHeight};
-        pair.Link().transform = Matrix3d::FromAxisAngle({0, -1, 0}, 30 / kFocalLength); // wrong
+TEST(PairMatcher, KeypointsOfSmallerPicturesConfirmNoWrongPlace) {
+    constexpr int kWide = 400;
+    const POINT shift{100, 0};
+    for (const POINT& wrong : {POINT{60, 0}, {100, -40}}) {
+        SCOPED_TRACE(wrong.x);
+        Neighbours pair(kLayoutRow, false, {{0, 0}, shift}, INT_MAX, kWide);
+        pair.session.coarsestLevel = kLevel + 3;
+        for (ImageEntry& entry : pair.session.grid.entries) {
+            const POINT place = entry.path == u"a" ? POINT{} : shift;
+            const auto smaller =
+                std::make_shared<SiftContext>(Neighbours::Photograph(place, kWide, INT_MAX, 2));
+            smaller->Detect(0, 0, [](int) {});
+            entry.keypoints[kLevel + 1] = smaller;
+        }
+        pair.Link().overlapThere = {0, 0, 2 * (kWide - wrong.x), 2 * kHeight};
+        pair.Link().transform = TransformOf(false, wrong.x, wrong.y);
+        MatchFineLevel(pair.session, kLevel, {});
+        EXPECT_EQ(CountRight(pair.Link(), shift), std::ssize(pair.Link().points));
     }
-    MatchFineLevel(row.session, kLevel, {});
-    EXPECT_EQ(CountRight(pairs[0].Link(), {70, 3}), std::ssize(pairs[0].Link().points));
-    EXPECT_EQ(CountRight(pairs[1].Link(), {70, -3}), std::ssize(pairs[1].Link().points));
+}
+
+TEST(PairMatcher, InLargePicturesKeypointsAreFoundOnBothSidesWhereTheLastPointsWereUnsure) {
+    for (const bool areSure : {false, true}) {
+        SCOPED_TRACE(areSure);
+        Neighbours row(kLayoutRow, false, {{0, 0}, {70, 3}, {140, 0}});
+        row.session.coarsestLevel = kLevel + 4;
+        const std::vector<GridPair> pairs = row.session.grid.Pairs();
+        for (const GridPair& pair : pairs) {
+            NeighbourLink& link = pair.Link();
+            link.points.assign(40, {20, 5, 5, 5}); // wrong
+            link.pointsAgree = areSure;
+            link.overlapThere = {0, 0, 100, 2 * kHeight};
+            link.transform = TransformOf(false, 30, 0);
+        }
+        MatchFineLevel(row.session, kLevel, {});
+        for (const GridPair& pair : pairs) {
+            const NeighbourLink& link = pair.Link();
+            EXPECT_EQ(CountRight(link, {70, &pair == &pairs[0] ? 3 : -3}),
+                      areSure ? 0 : std::ssize(link.points));
+        }
+    }
 }
 
 TEST(PairMatcher, OfPicturesThatShowTheSameOneStaysInALine) {
-    constexpr int kSide = 200;
-    const std::vector<POINT> places = {{0, 0}, {8, 0}, {18, 0}, {48, 0}, {148, 0}};
-    for (const int layout : {kLayoutRow, kLayoutTiles}) {
-        SCOPED_TRACE(layout);
-        Neighbours line(layout, false, places, INT_MAX, kSide);
+    constexpr int kSide = 200, kOff = 10;
+    const struct {
+        const char* name;
+        int layout;
+        bool isPlanar;
+        int coarsestLevel;
+        std::vector<int> places;
+        std::string left;
+    } cases[] = {{"at the beginning", kLayoutRow, false, 9, {0, 8, 18, 48, 148}, "ade"},
+                 {"at the end", kLayoutRow, false, 9, {0, 100, 108}, "ab"},
+                 {"a grid", kLayoutTiles, false, 9, {0, 8, 18}, "abc"},
+                 {"flat originals", kLayoutRow, true, 9, {0, 8, 18}, "abc"},
+                 {"pictures that are still too small", kLayoutRow, false, kLevel + 1, {0, 8, 18}, "abc"}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        std::vector<POINT> places;
+        for (const int x : c.places)
+            places.push_back({x, 0});
+        Neighbours line(c.layout, c.isPlanar, places, INT_MAX, kSide);
+        line.session.coarsestLevel = c.coarsestLevel;
         const std::vector<GridPair> pairs = line.session.grid.Pairs();
         for (size_t i = 0; i < pairs.size(); ++i) {
-            const int step = places[i + 1].x - places[i].x;
+            const int step = c.places[i + 1] - c.places[i];
             pairs[i].Link().overlapThere = {0, 0, 2 * (kSide - step), 2 * kHeight};
-            pairs[i].Link().transform = Matrix3d::FromAxisAngle({0, -1, 0}, step / kFocalLength);
+            pairs[i].Link().transform = TransformOf(c.isPlanar, step + (c.isPlanar ? 0 : kOff), 0);
         }
-        line.session.grid.entries[0].path = u"first";
         MatchFineLevel(line.session, kLevel, {});
-        if (layout == kLayoutTiles) {
-            EXPECT_EQ(line.session.grid.count, 5);
-            continue;
-        }
-        ASSERT_EQ(line.session.grid.count, 3);
-        EXPECT_EQ(line.session.grid.entries[0].path, u"first");
-        // The first and the fourth are neighbours now.
+        std::string left;
+        for (int i = 0; i < line.session.grid.count; ++i)
+            left += char(line.session.grid.entries[i].path[0]);
+        ASSERT_EQ(left, c.left);
+        // Those beside the gap are neighbours now.
         const NeighbourLink& link = line.Link();
-        EXPECT_EQ(CountRight(link, places[3]), std::ssize(link.points));
+        EXPECT_EQ(CountRight(link, places[left[1] - 'a']), std::ssize(link.points));
     }
 }
 

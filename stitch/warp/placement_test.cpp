@@ -207,6 +207,29 @@ TEST(Placement, ADoubtfulPairBendsNoOther) {
     }
 }
 
+TEST(Placement, ACircleClosesWhateverLensWasFound) {
+    for (const double guess : {0.93, 1.07}) {
+        StitchSession session;
+        MakeRing(session, {}, {});
+        session.camera.focalLength = guess * kFocalLength;
+        FitLinkTransforms(session, 0);
+        PlacePictures(session, 0);
+        EXPECT_NEAR(session.camera.focalLength, kFocalLength, 2);
+    }
+}
+
+TEST(Placement, APictureThatEndsAtTheZenithGetsNoEndlessCanvas) {
+    for (const int layout : {kLayoutRow, kLayoutColumn}) {
+        const bool isRow = layout == kLayoutRow;
+        StitchSession session;
+        MakeGrid(session, layout, 1, {Camera(0, 0)});
+        const double half = std::atan(((isRow ? kHeight : kWidth) - 1) / 2.0 / kFocalLength) / kDegree;
+        session.grid.entries[0].placement = isRow ? Camera(0, 90 - half) : Camera(90 - half, 0);
+        const CanvasLayout layOut = LayOutCanvas(session, 0, {});
+        EXPECT_LE(isRow ? HeightOf(layOut.canvas) : WidthOf(layOut.canvas), 10 * layOut.radius + 1);
+    }
+}
+
 TEST(Placement, ADoubtfulPairWithManyPointsCounts) {
     for (const int drift : {0, 8}) { // 9 degrees in all
         SCOPED_TRACE(drift);

@@ -30,7 +30,7 @@ TEST(Warp, AWideLensShowsNothingOfWhatIsBehindIt) {
 }
 
 TEST(Warp, FlatPicturesFadeOverTheirLeftAndLowerNeighbours) {
-    constexpr int kSide = 400, kStep = 300, kHalfBand = 10;
+    constexpr int kSide = 400, kStep = 300, kHalfBand = 10, kOff = 20;
     for (const int mode : {kLayoutRow, kLayoutColumn, kLayoutTiles}) {
         SCOPED_TRACE(mode);
         StitchSession session;
@@ -44,8 +44,8 @@ TEST(Warp, FlatPicturesFadeOverTheirLeftAndLowerNeighbours) {
             ImageEntry& entry = session.grid.entries[i];
             entry.width = entry.height = kSide;
             entry.placement = Matrix3d::Identity();
-            entry.placement.m02 = i % session.grid.columns * kStep;
-            entry.placement.m12 = i / session.grid.columns * kStep;
+            entry.placement.m02 = i % session.grid.columns * kStep + (mode == kLayoutColumn ? i * kOff : 0);
+            entry.placement.m12 = i / session.grid.columns * kStep + (mode == kLayoutRow ? i * kOff : 0);
             for (auto& table : entry.exposure)
                 std::iota(std::begin(table), std::end(table), 0);
             CImage picture;
@@ -77,7 +77,9 @@ TEST(Warp, FlatPicturesFadeOverTheirLeftAndLowerNeighbours) {
         EXPECT_EQ(shown(middle - kHalfBand - 2, 100), 0);
         EXPECT_NEAR(shown(middle, 100), 40, 5);
         EXPECT_EQ(shown(middle + kHalfBand + 3, 100), 80);
-        if (mode == kLayoutTiles) {
+        if (mode != kLayoutTiles) { // beside its neighbour it doesn't fade
+            EXPECT_EQ(shown(middle - kHalfBand + 2, kSide + kOff / 2), 80);
+        } else {
             EXPECT_EQ(*canvas.Pixel(100, middle - kHalfBand - 2), 0);
             EXPECT_NEAR(*canvas.Pixel(100, middle), 80, 10);
             EXPECT_EQ(*canvas.Pixel(100, middle + kHalfBand + 3), 160);
