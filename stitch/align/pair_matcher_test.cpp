@@ -159,6 +159,24 @@ TEST(PairMatcher, TheFewPointsOfABareLevelDoNotReplaceManyOfTheLevelBefore) {
     }
 }
 
+TEST(PairMatcher, BlocksFindANeighbourWhereverItOverlaps) {
+    const struct {
+        bool toRight;
+        POINT shift;
+    } cases[] = {{true, {80, 3}},   {true, {-3, 2}},  {true, {60, 32}},  {true, {60, -32}},
+                 {false, {-2, 70}}, {false, {2, -4}}, {false, {40, 50}}, {false, {-40, 50}}};
+    for (const auto& [toRight, shift] : cases) {
+        SCOPED_TRACE(testing::Message() << shift.x << ", " << shift.y);
+        Neighbours pair(toRight, false, shift);
+        pair.session.coarsestLevel = kLevel + 2;
+        pair.session.largestWidth = int(kFocalLength) << kLevel;
+        pair.Link().overlapThere = {0, 0, 100, 100};
+        pair.Link().transform = TransformOf(false, toRight ? 30 : 0, toRight ? 0 : 30); // wrong
+        MatchFineLevel(pair.session, kLevel, {});
+        EXPECT_GT(CountRight(pair.Link(), shift), 14);
+    }
+}
+
 TEST(PairMatcher, KeypointsFindANeighbourAnywhereButOnItsWrongSide) {
     const struct {
         POINT shift;
