@@ -141,7 +141,10 @@ uint16_t TiffWriter::ChoosePhotometric() const {
         return PHOTOMETRIC_MINISBLACK;
     if (oneBit_ && isLevel(0, 255) && isLevel(1, 0))
         return PHOTOMETRIC_MINISWHITE;
-    bool isRamp = info.paletteCount == 256; // as grey pictures come
+    // Grey pictures come with a ramp. A profile of colours tells that it is a palette.
+    constexpr size_t kColorSpaceAt = 16;
+    bool isRamp = info.paletteCount == 256 &&
+                  (colorProfile_.size() <= kColorSpaceAt || colorProfile_[kColorSpaceAt] != 'R');
     for (int i = 0; i < 256 && isRamp; i++)
         isRamp = isLevel(i, i);
     return isRamp ? PHOTOMETRIC_MINISBLACK : PHOTOMETRIC_PALETTE;

@@ -254,10 +254,10 @@ int32_t HandOverItem(ZelEngineObject*, int32_t id, void* value, int32_t size, in
 // A grey picture that was loaded in colour still has its grey profile, and the reverse.
 bool ProfileFits(std::string_view profile, const ImageCreateInfo& info) {
     constexpr size_t kColorSpaceAt = 16;
-    const bool isGrey =
-        info.colorModel == kColorGrey || (info.colorModel == kColorPalette && IsGreyRamp(info));
-    return profile.substr(std::min(kColorSpaceAt, profile.size()))
-        .starts_with(isGrey                          ? "GRAY"
+    const std::string_view space = profile.substr(std::min(kColorSpaceAt, profile.size()), 4);
+    if (info.colorModel == kColorPalette && IsGreyRamp(info))
+        return space == "GRAY" || space == "RGB ";
+    return space == (info.colorModel == kColorGrey   ? "GRAY"
                      : info.colorModel == kColorCmyk ? "CMYK"
                                                      : "RGB ");
 }

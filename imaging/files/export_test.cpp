@@ -57,16 +57,18 @@ TEST(Export, AGreyTiffStaysGreyAndKeepsItsProfile) {
     zelInsertLayer(picture, NewLayer(8, 8, kPixel8).Release(), 1);
     for (int32_t id : {kPictureWidth, kPictureHeight, kPictureBitsPerPixel})
         Set(picture, id, 8);
-    std::string profile(128, '\0');
-    profile[3] = '\x80';
-    profile.replace(16, 4, "GRAY");
-    zelSetPictureProperty(picture, kItemColorProfile, profile.data(), 128, 0);
-    ASSERT_EQ(Save(picture, folder / "a.tif", kFormatTiff), 0);
-    EXPECT_NE(folder.Read("a.tif").find(profile), std::string::npos);
-    ImageInfo info{};
-    info.size = sizeof info;
-    ASSERT_EQ(zelGetImageInfo(Plugs(), (folder / "a.tif").c_str(), &info), 0);
-    EXPECT_EQ(info.colorModel, kColorGrey);
+    for (const std::string space : {"GRAY", "RGB "}) {
+        std::string profile(128, '\0');
+        profile[3] = '\x80';
+        profile.replace(16, 4, space);
+        zelSetPictureProperty(picture, kItemColorProfile, profile.data(), 128, 0);
+        ASSERT_EQ(Save(picture, folder / "a.tif", kFormatTiff), 0);
+        EXPECT_NE(folder.Read("a.tif").find(profile), std::string::npos);
+        ImageInfo info{};
+        info.size = sizeof info;
+        ASSERT_EQ(zelGetImageInfo(Plugs(), (folder / "a.tif").c_str(), &info), 0);
+        EXPECT_EQ(info.colorModel, space == "GRAY" ? kColorGrey : kColorPalette);
+    }
 }
 
 TEST(Export, LayersComeBack) {
