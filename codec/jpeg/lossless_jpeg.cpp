@@ -89,6 +89,20 @@ void SetTimeOfChange(TiffDirectory& tags) {
     tags[kTagDateTime] = TiffValue::Text(text);
 }
 
+// When rows become columns: faxes have fewer of the one to the inch.
+void ExchangeResolutions(LLJpegHandle& jpeg) {
+    constexpr size_t kJfifAcross = 8, kJfifDown = 10, kJfifEnd = 12;
+    if (auto& tags = jpeg.exif[kGroupPicture];
+        tags && FindValue(*tags, kTagXResolution) && FindValue(*tags, kTagYResolution))
+        std::swap((*tags)[kTagXResolution], (*tags)[kTagYResolution]);
+    for (auto marker = jpeg.decoder.info.marker_list; marker; marker = marker->next) {
+        const std::span<uint8_t> payload(marker->data, marker->data_length);
+        if (marker->marker == kApp0 && payload.size() >= kJfifEnd &&
+            std::memcmp(payload.data(), "JFIF", 5) == 0)
+            std::swap_ranges(&payload[kJfifAcross], &payload[kJfifDown], &payload[kJfifDown]);
+    }
+}
+
 // The picture's sizes, and that it stands upright now.
 void UpdateExif(ExifGroups& exif, const TurnedSize& size, const Turn& turn) {
     if (auto& tags = exif[kGroupExif]) {
@@ -175,6 +189,8 @@ bool Transform(LLJpegHandle& jpeg, const Turn& turn, Edges edges, ZelIOStream* t
     const TurnedSize size =
         SizeAfter(jpeg.decoder.info, isEncoded ? Turn{turn.exchange, false, false} : turn);
     UpdateExif(jpeg.exif, size, turn);
+    if (turn.exchange)
+        ExchangeResolutions(jpeg);
     if (jpeg.thumbnail && !TurnThumbnail(*jpeg.thumbnail, turn))
         jpeg.thumbnail.reset();
     const std::vector<uint8_t> exif = BuildExif(jpeg.exif, jpeg.thumbnail ? &*jpeg.thumbnail : nullptr);

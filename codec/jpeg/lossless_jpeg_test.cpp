@@ -144,6 +144,21 @@ TEST(LosslessJpeg, TheOnlyDateOfAPhotographStays) {
     EXPECT_NE(dateAfterTurning("'-DateTimeOriginal=2004:05:06 07:08:09'"), date);
 }
 
+TEST(LosslessJpeg, ResolutionsTurnWithThePicture) {
+    TestFolder folder;
+    MadeByMagick(folder, MakePicture(16, 16), "-units PixelsPerInch -density 204x98", "jpg");
+    const std::string path = folder.File("made.jpg"), turned = folder.File("turned.jpg");
+    RunCommand("exiftool -q -overwrite_original -EXIF:XResolution=204 -EXIF:YResolution=98 " + path);
+    for (const int transform : {kRotate90, kRotate180}) {
+        LLJpegHandle* jpeg = LLImportJpeg(Wide(path).c_str());
+        EXPECT_EQ(LLTransJpeg(jpeg, transform, Wide(turned).c_str()), 1);
+        LLCloseJpeg(jpeg);
+        const std::string across = transform == kRotate90 ? "98" : "204";
+        EXPECT_EQ(SeenByExiftool(folder, ReadFileBytes(turned), "-JFIF:XResolution -EXIF:XResolution"),
+                  "XResolution: " + across + "\nXResolution: " + across + "\n");
+    }
+}
+
 // Pictures behind the first one, with their index in front of its segments, and a film.
 std::vector<uint8_t> PhoneJpeg(const std::vector<uint8_t>& first,
                                const std::vector<std::pair<uint32_t, std::vector<uint8_t>>>& others,
