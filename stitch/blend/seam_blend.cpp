@@ -142,16 +142,14 @@ void MeasureAgain(StitchSession& session, const SeamTrace& before, SeamTrace& no
     auto measures = std::make_shared<SeamMeasures>(*before.measures);
     SeamCourse& course = measures->course;
     course = Follow(now, course);
-    const bool fit = !measures->light.empty();
-    const SeamRows moved = fit ? RowsApart(before.measures->course, course) : SeamRows{};
+    const SeamRows moved = measures->light.empty() ? SeamRows{} : RowsApart(before.measures->course, course);
     const int size = LightBlockSize(course.Columns());
     for (int row = moved.first / size * size; row < moved.last; row += kBlocksAtOnce * size) {
         const SeamRows rows{row, std::min(row + kBlocksAtOnce * size, course.Rows())};
         const auto [a, b] = load(course.PartOf(rows, ColumnsAlong(*measures, rows, size)));
         measures->light = CompareLight(course, measures->shared, a, b, rows, measures->blocks);
     }
-    if (fit)
-        measures->shifts = CompareLines(course, CellOf(session), measures->cells);
+    measures->shifts = CompareLines(course, CellOf(session), measures->cells);
     constexpr int kRowsAtOnce = 512;
     const SeamRows changed = FindChangedRows(session, *before.measures, *measures);
     for (int row = changed.first; row < changed.last; row += kRowsAtOnce) {

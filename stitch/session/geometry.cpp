@@ -61,8 +61,6 @@ Vector3d ProjectionMapper::PlaneToWorld(const PlanePoint& canvas, double radius)
     const double x = canvas.x / radius, y = canvas.y / radius;
     if (kind_ == kProjectionSphere)
         return Vector3d{std::sin(x) * std::cos(y), std::sin(y), -std::cos(x) * std::cos(y)} * radius;
-    if (kind_ != kProjectionCylinder)
-        return {canvas.x, canvas.y, -radius};
     return column_ ? Vector3d{canvas.x, radius * std::sin(y), -radius * std::cos(y)}
                    : Vector3d{radius * std::sin(x), canvas.y, -radius * std::cos(x)};
 }
@@ -72,16 +70,12 @@ PlanePoint ProjectionMapper::WorldToPlane(const Vector3d& v, double radius) cons
         const double r = Length(v);
         return {Azimuth(v.x, v.z) * r, std::atan2(v.y, std::hypot(v.x, v.z)) * r};
     }
-    if (kind_ != kProjectionCylinder)
-        return {v.x, v.y};
     return column_ ? PlanePoint{v.x, Azimuth(v.y, v.z) * radius}
                    : PlanePoint{Azimuth(v.x, v.z) * radius, v.y};
 }
 
 PlanePoint ProjectionMapper::ImageToPlane(const PlanePoint& image, double focal, const Matrix3d& placement,
                                           double radius) const {
-    if (kind_ != kProjectionCylinder && kind_ != kProjectionSphere)
-        return image;
     constexpr double kNearAxis = 0.01;
     Vector3d v = placement * Vector3d{image.x, image.y, -focal};
     double& side = column_ ? v.y : v.x;

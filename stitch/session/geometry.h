@@ -86,7 +86,7 @@ struct PlanePoint {
 enum ProjectionKind { kProjectionCylinder = 1, kProjectionSphere = 2, kProjectionPlanar = 3 };
 
 // Maps between picture coordinates, space and the canvas of one panorama. The radius and the focal length are
-// in pixels of the level at work. A planar panorama has no curved canvas: points stay as they are.
+// in pixels of the level at work. A planar panorama has no curved canvas, and needs none of this.
 class ProjectionMapper {
 public:
     // In a column the cylinder lies on its side, about the x axis.
