@@ -248,12 +248,56 @@ TEST(LineUp, WhatAPictureDoesNotCoverIsNotMixedIntoItsEdge) {
             ASSERT_EQ(round.mask.Get(x, y) ? *round.Pixel(x, y) : kLevel, kLevel) << x << ", " << y;
 }
 
+TEST(LineUp, EdgesMoveFromAnywhereAndStayBlackAndWhite) {
+    constexpr int kSide = 400, kEdge = 55, kFarOff = 75; // where the seam's reach ends
+    for (const bool sideBySide : {true, false}) {
+        SeamCourse seam{{{0, 0, kSide, kSide}, sideBySide}, std::vector<int>(kSide, kSide / 2)};
+        seam.columns[0] += 60;
+        Layer part(seam.overlap, 0), whole(seam.overlap, 0);
+        for (int row = 0; row < kSide; row++)
+            for (int column = 0; column < kSide; column++) {
+                const POINT at = seam.At(row, column);
+                SetRun(whole.mask.Row(at.y), at.x, at.x + 1);
+                std::fill_n(whole.Pixel(at.x, at.y), kChannels, uint8_t(column < kEdge ? 0 : 255));
+            }
+        // What lies there is moved by all of it, since the first picture shows nothing.
+        LineUp(seam, 1, std::vector<SeamShift>(50, {-22.9f, 0}), kSide, seam.overlap, part, whole);
+        const auto look = [&](int column, int row = 1) {
+            const POINT at = seam.At(row, column);
+            return *whole.Pixel(at.x, at.y);
+        };
+        EXPECT_EQ(look(kFarOff), 0);
+        for (int column = kFarOff; column < kSide; column++)
+            EXPECT_GE(look(column), look(column - 1)) << column;
+        EXPECT_EQ(look(kFarOff + 10), 255);
+        EXPECT_EQ(look(kFarOff, 0), 255) << "the seam runs too far away there";
+    }
+}
+
 TEST(LineUp, RowsHangOnWhatMovesAsFarAsThem) {
-    std::vector<SeamShift> shifts(200);
-    shifts[100].row = 100;
-    const auto farthest = [&](int row) { return FarthestMove(shifts, 1, {row, row + 1}); };
-    EXPECT_GE(farthest(100 * kRowsPerWindow - 95), 100);
-    EXPECT_LT(farthest(100 * kRowsPerWindow - 150), 10);
+    for (const auto way : {&SeamShift::column, &SeamShift::row})
+        for (const float shift : {-100.0f, 100.0f}) {
+            std::vector<SeamShift> shifts(200);
+            shifts[100].*way = shift;
+            const auto farthest = [&](int row) { return FarthestMove(shifts, 1, {row, row + 1}); };
+            EXPECT_GE(farthest(100 * kRowsPerWindow - 95), 100);
+            EXPECT_LT(farthest(100 * kRowsPerWindow - 150), 10);
+        }
+}
+
+TEST(LineUp, CellsThatOnePictureLacksAreTheOthers) {
+    EXPECT_EQ(ShiftCell(300), 1);
+    EXPECT_EQ(ShiftCell(8000), 2 * ShiftCell(4000));
+    const SeamCourse seam{{{0, 0, 8, 2}, true}, {4, 4}};
+    Layer a(seam.overlap, 0x646464), b(seam.overlap, 0x3C3C3C);
+    for (int y = 0; y < 2; y++) {
+        SetRun(a.mask.Row(y), 0, 4);
+        SetRun(b.mask.Row(y), 2, 6);
+    }
+    const GreyPair cells = ReadCells(seam, 2, a, b);
+    EXPECT_EQ(cells.a.cells, (std::vector<uint8_t>{100, 100, 60, 0}));
+    EXPECT_EQ(cells.b.cells, (std::vector<uint8_t>{100, 60, 60, 0}));
+    EXPECT_EQ(cells.shared.cells, (std::vector<uint8_t>{0, 1, 0, 0}));
 }
 
 } // namespace
