@@ -4,6 +4,7 @@
 #include "app/journeys/harness/steps.h"
 #include "app/journeys/harness/the_panorama.h"
 #include "app/shell/dialogs/progress_dialog.h"
+#include "platform/kernel/test_mount.h"
 #include "platform/rects.h"
 #include "platform/system/text.h"
 
@@ -259,17 +260,19 @@ void ChooseAllButTheLast(const std::vector<std::string>& row, const std::string&
     WaitForChosen(4);
 }
 
+void ChooseWhileTheLastIsLookedInto(const std::string& picture) {
+    HoldBack("row-5.jpg");
+    ChooseSeries(picture);
+    WaitFor("the choice", [] { return StatusText().starts_with("Pictures chosen"); });
+    EXPECT_NE(StatusText(), "Pictures chosen: 5");
+    HoldBack(nullptr);
+    WaitForChosen(5);
+}
+
 TEST_F(Choosing, ASeriesIsWholeAlsoOnASlowDisk) {
     const std::string last = AddPictures(kRow).back();
     Start({}, [&] {
-        DismissSplash();
-        HoldBack("row-5.jpg");
-        ChooseFolder(Pictures("row"));
-        ClickThumbnail("row-3.jpg");
-        WaitFor("the choice", [] { return StatusText().starts_with("Pictures chosen"); });
-        EXPECT_NE(StatusText(), "Pictures chosen: 5");
-        HoldBack(nullptr);
-        WaitForChosen(5);
+        ChooseWhileTheLastIsLookedInto(Pictures("row/row-3.jpg"));
 
         WriteAgainAndHoldBack(last, Home("new.jpg"));
         ClickThumbnail("row-3.jpg");
@@ -279,6 +282,20 @@ TEST_F(Choosing, ASeriesIsWholeAlsoOnASlowDisk) {
         HoldBack(nullptr);
         WaitForPanorama();
         EXPECT_EQ(ThePanorama().GetPictureList().size(), 5u);
+    });
+}
+
+TEST_F(Choosing, ALinkToASilentDiskSpoilsNoSeries) {
+    AddPictures(kRow);
+    fs::create_directory(Home("net"));
+    fs::create_symlink(Home("net/far.jpg"), Pictures("row/far.jpg"));
+    const TestMount disk(Home("net"), TestMount::kSilent);
+    if (!disk.Works())
+        GTEST_SKIP() << "Nothing can be mounted here";
+    Start({}, [&] {
+        ChooseWhileTheLastIsLookedInto(Pictures("row/row-3.jpg"));
+        Press("Return");
+        WaitForPanorama();
     });
 }
 

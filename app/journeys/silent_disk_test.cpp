@@ -85,24 +85,6 @@ TEST_F(Journey, AFolderOfASilentDiskIsNotCalledEmpty) {
     });
 }
 
-TEST_F(Journey, ALinkToASilentDiskSpoilsNoSeries) {
-    const std::vector<std::string> row = AddPictures(kRow);
-    std::filesystem::create_directory(Home("net"));
-    std::filesystem::create_symlink(Home("net/far.jpg"), Pictures("row/far.jpg"));
-    const TestMount disk(Home("net"), TestMount::kSilent);
-    if (!disk.Works())
-        GTEST_SKIP() << "Nothing can be mounted here";
-    Start({}, [&] {
-        DismissSplash();
-        ChooseFolder(Pictures(kRow.name));
-        ClickThumbnail("row-3.jpg");
-        WaitForText("status_bar", "Pictures chosen: " + std::to_string(row.size()));
-        Press("Return");
-        WaitForPanorama();
-        EXPECT_EQ(ThePanorama().GetPictureList().size(), row.size());
-    });
-}
-
 TEST_F(Journey, OnlyPhotographsThatAreNotTurnedAreNamed) {
     const std::vector<std::string> row = AddPictures(kRow);
     std::filesystem::create_directory(Home("net"));

@@ -34,6 +34,7 @@ void CThumbLoader::Open(FolderListing listing) {
     const auto before = std::exchange(work_, ThumbWork::Begin(*work_, listing_));
     before->Stop();
     isListedTooSoon_ = !work_->WaitForLook(kPatience);
+    listedWith_ = work_->KnownCount();
 
     std::vector<PictureEntry> entries;
     for (const auto& [file, listed] : listing_)
@@ -57,6 +58,10 @@ void CThumbLoader::Stop() {
 
 bool CThumbLoader::IsStillLooking() const {
     return work_->IsLooking();
+}
+
+bool CThumbLoader::WasListedTooSoon() const {
+    return isListedTooSoon_ && !IsStillLooking() && work_->KnownCount() > listedWith_;
 }
 
 bool CThumbLoader::WaitForLook() {

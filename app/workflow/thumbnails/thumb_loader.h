@@ -42,8 +42,8 @@ public:
     const FolderListing& Listing() const { return listing_; }
     // While a slow disk holds up the look into the files, they stand in the order of their file times.
     bool IsStillLooking() const;
-    // Whether that has ended. Opening the same listing again gives the right order.
-    bool WasListedTooSoon() const { return isListedTooSoon_ && !IsStillLooking(); }
+    // Whether that has ended, and told more. Opening the same listing again gives the right order.
+    bool WasListedTooSoon() const;
     // Waits until it has, and keeps the windows alive. False when a disk doesn't answer.
     bool WaitForLook();
     // The pictures in hand are still finished.
@@ -91,5 +91,6 @@ private:
     std::deque<PictureEntry> files_;
     std::map<std::u16string, int32_t, std::less<>> indexes_;
     bool isListedTooSoon_ = false;
+    size_t listedWith_ = 0;                 // files that had been looked into by then
     std::shared_ptr<class ThumbWork> work_; // never null
 };

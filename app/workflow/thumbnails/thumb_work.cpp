@@ -56,6 +56,11 @@ void ThumbWork::Stop() {
 
 // ---- The look into the files
 
+// Links count as long as something is heard of any file: their disks may never answer.
+bool ThumbWork::IsLookLeft() const {
+    return IsLookLeft(std::chrono::steady_clock::now() < lastLook_ + kShortPatience);
+}
+
 bool ThumbWork::IsLookLeft(bool countsLinks) const {
     const auto isLeft = [&](const Job& job) REQUIRES(lock_) {
         return job.isLook && (countsLinks || !links_.contains(job.path));
@@ -65,20 +70,24 @@ bool ThumbWork::IsLookLeft(bool countsLinks) const {
 
 bool ThumbWork::IsLooking() const {
     const Guard guard(lock_);
-    return IsLookLeft(true);
+    return IsLookLeft();
 }
 
 bool ThumbWork::WaitForLook(std::chrono::milliseconds atMost) {
     Guard guard(lock_);
-    return hasDone_.wait_for(guard, atMost, [this]() REQUIRES(lock_) { return !IsLookLeft(true); });
+    return hasDone_.wait_for(guard, atMost, [this]() REQUIRES(lock_) { return !IsLookLeft(); });
 }
 
 void ThumbWork::WaitForLook() {
     Guard guard(lock_);
     hasDone_.wait(guard, [this]() REQUIRES(lock_) { return !IsLookLeft(false); });
-    while (IsLookLeft(true) &&
-           hasDone_.wait_until(guard, lastDone_ + kShortPatience) == std::cv_status::no_timeout)
-        ;
+    while (IsLookLeft())
+        hasDone_.wait_until(guard, lastLook_ + kShortPatience);
+}
+
+size_t ThumbWork::KnownCount() const {
+    const Guard guard(lock_);
+    return known_.size();
 }
 
 std::optional<PhotoInfo> ThumbWork::InfoOf(std::u16string_view path) const {
@@ -220,7 +229,8 @@ std::optional<ThumbWork::Job> ThumbWork::TakeJob(const std::optional<Job>& done)
     Guard guard(lock_);
     if (done) {
         std::erase(inHand_, *done);
-        lastDone_ = std::chrono::steady_clock::now();
+        if (done->isLook)
+            lastLook_ = std::chrono::steady_clock::now();
         hasDone_.notify_all();
     }
     std::optional<Job> job;

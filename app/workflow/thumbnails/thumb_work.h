@@ -38,6 +38,8 @@ public:
     void SetPaused(bool paused);
     void WaitForPictures(const std::vector<std::u16string>& paths);
 
+    // How many files were looked into.
+    size_t KnownCount() const;
     std::optional<PhotoInfo> InfoOf(std::u16string_view path) const;
     // What another page knows of a file.
     void Put(const PictureEntry& entry, ObjectRef small);
@@ -64,6 +66,7 @@ private:
 
     void Run();
     std::optional<Job> TakeJob(const std::optional<Job>& done);
+    bool IsLookLeft() const REQUIRES(lock_);
     bool IsLookLeft(bool countsLinks) const REQUIRES(lock_);
     bool MayFollowLinks() const REQUIRES(lock_);
     void Serve(const Job& job);
@@ -77,7 +80,7 @@ private:
     std::set<std::u16string> links_ GUARDED_BY(lock_);
     std::deque<Job> looks_ GUARDED_BY(lock_), queue_ GUARDED_BY(lock_);
     std::vector<Job> inHand_ GUARDED_BY(lock_);
-    std::chrono::steady_clock::time_point lastDone_ GUARDED_BY(lock_) = std::chrono::steady_clock::now();
+    std::chrono::steady_clock::time_point lastLook_ GUARDED_BY(lock_) = std::chrono::steady_clock::now();
     int threadCount_ GUARDED_BY(lock_) = 0;
     bool isPaused_ GUARDED_BY(lock_) = false;
     std::atomic<bool> isStopped_ = false;
