@@ -20,6 +20,9 @@ namespace {
 std::array<int16_t, 256> atMessage, atOnce;
 // Alt was pressed, and nothing was done with it since.
 bool altAlone = false;
+// The last release, by the key's place.
+quint32 releasedCode = 0;
+quint64 releaseTime = 0;
 
 constexpr int16_t kHeld = static_cast<int16_t>(0xFF80);
 
@@ -157,10 +160,21 @@ KeyRecord MakeRecord(int key, bool down, bool isRepeat, bool ctrl, bool alt, uin
             GetTickCount()};
 }
 
+// A held key is released and pressed at the same moment, again and again. The toolkit sees that only if both
+// events are there when it looks.
+bool IsRepeat(const QKeyEvent& press) {
+    const quint32 code = press.nativeScanCode(); // 0 for events of tests
+    return press.isAutoRepeat() || (code && code == releasedCode && press.timestamp() == releaseTime);
+}
+
 } // namespace
 
 std::optional<KeyRecord> ToKeyRecord(const QKeyEvent& event) {
     const bool down = event.type() == QEvent::KeyPress;
+    if (!down) {
+        releasedCode = event.nativeScanCode();
+        releaseTime = event.timestamp();
+    }
     const int key = VirtualKey(event);
     if (!key && event.text().isEmpty()) {
         return std::nullopt;
@@ -168,7 +182,7 @@ std::optional<KeyRecord> ToKeyRecord(const QKeyEvent& event) {
     const auto isHeld = [&](Qt::KeyboardModifier modifier) { return bool(event.modifiers() & modifier); };
     const quint32 code = event.nativeScanCode() >= 8 ? (event.nativeScanCode() - 8) & 0xFF : 0;
     std::u16string text = down && key != VK_DELETE ? event.text().toStdU16String() : std::u16string();
-    KeyRecord record = MakeRecord(key, down, event.isAutoRepeat(), isHeld(Qt::ControlModifier),
+    KeyRecord record = MakeRecord(key, down, down && IsRepeat(event), isHeld(Qt::ControlModifier),
                                   isHeld(Qt::AltModifier), code, std::move(text));
     record.lacksShift = key != VK_SHIFT && !isHeld(Qt::ShiftModifier);
     record.lacksCtrl = key != VK_CONTROL && !isHeld(Qt::ControlModifier);

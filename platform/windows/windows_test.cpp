@@ -6,6 +6,7 @@
 #include "platform/windows/cursors.h"
 #include "platform/windows/focus.h"
 #include "platform/windows/input.h"
+#include "platform/windows/keyboard.h"
 #include "platform/windows/messages.h"
 #include "platform/windows/monitors.h"
 #include "platform/windows/system_values.h"
@@ -241,6 +242,23 @@ TEST_F(WindowsTest, KeyStateFollowsTheMessages) {
     QueueKeyForTests(VK_SHIFT, FALSE, 0);
     HandleAll();
     EXPECT_GE(GetKeyState(VK_SHIFT), 0);
+}
+
+TEST_F(WindowsTest, AKeyThatIsPressedAgainInTheMomentOfItsReleaseIsHeld) {
+    const auto isRepeat = [](quint64 released, quint64 pressed) {
+        constexpr quint32 kPlaceOfEnter = 36;
+        std::optional<KeyRecord> record;
+        for (const auto& [type, time] :
+             {std::pair{QEvent::KeyRelease, released}, std::pair{QEvent::KeyPress, pressed}}) {
+            QKeyEvent event(type, Qt::Key_Return, Qt::NoModifier, kPlaceOfEnter, 0, 0);
+            event.setTimestamp(time);
+            record = ToKeyRecord(event);
+        }
+        return bool(record.value().details & 1 << 30);
+    };
+    EXPECT_TRUE(isRepeat(1000, 1000));
+    EXPECT_FALSE(isRepeat(1000, 1001));
+    SetKeyStateForTests(VK_RETURN, FALSE);
 }
 
 TEST_F(WindowsTest, AClosedWindowLeavesNoKeyHeld) {
