@@ -4,10 +4,7 @@
 #include "stitch/blend/seam_shift.h"
 #include "stitch/session/rows.h"
 
-#include <array>
 #include <cmath>
-#include <cstring>
-#include <utility>
 
 namespace {
 
@@ -77,126 +74,156 @@ int FarthestRead(const std::vector<Move>& moves) {
     return static_cast<int>(farthest) + kBeside;
 }
 
-// The channels of a pixel side by side, and those of two neighbours; each last lane is not used.
-using Lanes = float __attribute__((vector_size(16)));
-using Whole = int32_t __attribute__((vector_size(16)));
-using TwoLanes = float __attribute__((vector_size(32)));
+// How far places lie beside each other, in parts of a pixel.
+constexpr int kPartBits = 14, kWholePixel = 1 << kPartBits;
 
-inline void Add(const uint8_t* pixels, float weight, TwoLanes& sum) {
-    using Words = uint32_t __attribute__((vector_size(32)));
-    using TwoWhole = int32_t __attribute__((vector_size(32)));
-    // The byte before a pixel can always be read: there is another pixel, or the picture's header.
-    uint32_t a, b;
-    std::memcpy(&a, pixels - 1, sizeof a);
-    std::memcpy(&b, pixels - 1 + kChannels, sizeof b);
-    constexpr int kGreen = 1 << 8, kRed = 1 << 16; // a channel stays where it is, and its weight is less
-    const Words channels = (Words{a, a, a, a, b, b, b, b} >> 8) &
-                           Words{255, 255 * kGreen, 255 * kRed, 0, 255, 255 * kGreen, 255 * kRed, 0};
-    constexpr TwoLanes kOne{1, 1.0f / kGreen, 1.0f / kRed, 0, 1, 1.0f / kGreen, 1.0f / kRed, 0};
-    sum += weight * kOne * __builtin_convertvector(reinterpret_cast<TwoWhole>(channels), TwoLanes);
+int WholePixels(int parts) {
+    return parts >> kPartBits;
+}
+
+// A row of the seam: the share of its move that the first picture takes grows from column to column.
+struct Slide {
+    float share, perColumn;
+    Move move; // in parts of a pixel
+};
+
+std::vector<Slide> SlidesAlong(const SeamCourse& seam, const std::vector<Move>& moves, int rest) {
+    std::vector<Slide> slides(moves.size());
+    for (size_t row = 0; row < moves.size(); row++) {
+        const int middle = seam.columns[row];
+        const int first = std::max(middle - rest, -1), last = std::min(middle + rest, seam.Columns());
+        const float perColumn = 1 / static_cast<float>(last - first);
+        slides[row] = {-static_cast<float>(first) * perColumn,
+                       perColumn,
+                       {kWholePixel * moves[row].x, kWholePixel * moves[row].y}};
+    }
+    return slides;
+}
+
+// How far away some pixels of a canvas row are read.
+constexpr int kAtOnce = 32;
+struct Distances {
+    int right[kAtOnce], down[kAtOnce];
+};
+
+// By the slide of one row of the seam, or of as many as there are pixels.
+template <int kNextRow>
+VECTOR_CODE void Measure(const Slide* slides, int column, float whole, Distances& distances) {
+    for (int i = 0; i < kAtOnce; i++) {
+        const Slide& slide = slides[kNextRow * i];
+        const float share = slide.share + slide.perColumn * static_cast<float>(column + (1 - kNextRow) * i);
+        const float moved = (whole - share) * static_cast<float>((share > 0) & (share < 1));
+        distances.right[i] = static_cast<int>(moved * slide.move.x);
+        distances.down[i] = static_cast<int>(moved * slide.move.y);
+    }
+}
+
+// Half the product of two numbers, one of them in parts of a pixel.
+inline int16_t Times(int16_t a, int16_t b) {
+    return static_cast<int16_t>(((a * b >> kPartBits) + 1) >> 1);
 }
 
 // Of four pixels for a place between the second and the third one.
-inline Lanes Weigh(float t) {
-    return ((Lanes{-0.5f, 1.5f, -1.5f, 0.5f} * t + Lanes{1, -2.5f, 2, -0.5f}) * t +
-            Lanes{-0.5f, 0, 0.5f, 0}) *
-               t +
-           Lanes{0, 1, 0, 0};
-}
-
-// A place between pixels: the first of four in each of four rows, and how far it lies beyond the second ones.
-struct Between {
-    const uint8_t* corner;
-    float right, down;
-    uint8_t* pixel; // that shows it
+struct Weights {
+    int16_t first, second, third, fourth;
 };
 
-VECTOR_CODE void Draw(const Between* places, size_t count, ptrdiff_t stride) {
-    for (const Between* place = places; place != places + count; place++) {
-        const Lanes across = Weigh(place->right), down = Weigh(place->down);
-        TwoLanes columns[2]{};
-        for (int i = 0; i < 2; i++)
-            for (int row = 0; row < 4; row++)
-                Add(place->corner + 2 * i * kChannels + row * stride, down[row], columns[i]);
-        const auto column = [&](int i) {
-            const TwoLanes& two = columns[i / 2];
-            return i % 2 ? __builtin_shufflevector(two, two, 4, 5, 6, 7)
-                         : __builtin_shufflevector(two, two, 0, 1, 2, 3);
+inline Weights Weigh(int16_t beyondSecond) {
+    const int16_t beforeThird = kWholePixel - beyondSecond, both = Times(beyondSecond, beforeThird);
+    const int16_t p = 2 * Times(both, beforeThird), q = 2 * Times(both, beyondSecond);
+    return {int16_t(-p), int16_t(beforeThird + 2 * p - q), int16_t(beyondSecond + 2 * q - p), int16_t(-q)};
+}
+
+// The first pixel comes from four by four that begin at a corner, each next one from those beside them.
+VECTOR_CODE void Draw(const uint8_t* corner, ptrdiff_t stride, const Distances& distances, uint8_t* pixels) {
+    constexpr int kBytes = kChannels * kAtOnce, kFineBits = 7;
+    int16_t levels[4][kBytes + kChannels * kBeside], right[kBytes], down[kBytes];
+    for (int row = 0; row < 4; row++)
+        for (int i = 0; i < kBytes + kChannels * kBeside; i++)
+            levels[row][i] = static_cast<int16_t>(corner[row * stride + i] << kFineBits);
+    for (int i = 0; i < kAtOnce; i++)
+        for (int c = 0; c < kChannels; c++) {
+            right[kChannels * i + c] = static_cast<int16_t>(distances.right[i] & (kWholePixel - 1));
+            down[kChannels * i + c] = static_cast<int16_t>(distances.down[i] & (kWholePixel - 1));
+        }
+    for (int i = 0; i < kBytes; i++) {
+        const Weights across = Weigh(right[i]), along = Weigh(down[i]);
+        const auto read = [&](int row, int16_t weight) {
+            const int16_t* level = &levels[row][i];
+            const int16_t sum = Times(level[0], across.first) + Times(level[kChannels], across.second) +
+                                Times(level[2 * kChannels], across.third) +
+                                Times(level[3 * kChannels], across.fourth);
+            return Times(sum, weight);
         };
-        Lanes value =
-            across[0] * column(0) + across[1] * column(1) + across[2] * column(2) + across[3] * column(3);
-        value += 0.5f;
-        value = value < 0 ? Lanes{} : value;
-        const Whole levels = __builtin_convertvector(value > 255 ? Lanes{} + 255 : value, Whole);
-        for (int c = 0; c < kChannels; c++)
-            place->pixel[c] = static_cast<uint8_t>(levels[c]);
+        const int level =
+            read(0, along.first) + read(1, along.second) + read(2, along.third) + read(3, along.fourth);
+        // Two products have halved it twice.
+        const int rounded = (level + (1 << (kFineBits - 3))) >> (kFineBits - 2);
+        pixels[i] = static_cast<uint8_t>(rounded < 0 ? 0 : rounded > 255 ? 255 : rounded);
     }
-}
-
-// Places wait here until there are enough of them.
-class Drawing {
-public:
-    explicit Drawing(ptrdiff_t stride) : stride_(stride) {}
-    ~Drawing() { Draw(places_.data(), count_, stride_); }
-
-    void Add(const Between& place) {
-        if (count_ == places_.size())
-            Draw(places_.data(), std::exchange(count_, 0), stride_);
-        places_[count_++] = place;
-    }
-
-private:
-    const ptrdiff_t stride_;
-    size_t count_ = 0;
-    std::array<Between, 256> places_;
-};
-
-// Much faster than std::floor, which is a call.
-int WholeBelow(float value) {
-    const int whole = static_cast<int>(value);
-    return whole - (static_cast<float>(whole) > value);
 }
 
 // One of the pictures as it was.
-struct Source {
-    Layer layer;
-    CoverageMask corners; // of four by four pixels that it covers
-
-    Source(const Layer& from, const RECT& part) : layer(part, 0), corners(WidthOf(part), HeightOf(part)) {
-        Paste(from, part, layer);
-        ForRows(0, HeightOf(part) - kBeside, [&](int y) {
-            for (int byte = 0; byte < corners.Stride(); byte++) {
-                const auto pairs = [&](const uint8_t* row) {
-                    const int bits = row[byte] | (byte + 1 < corners.Stride() ? row[byte + 1] << 8 : 0);
-                    return bits & bits >> kBeside;
-                };
-                corners.Row(y)[byte] =
-                    static_cast<uint8_t>(pairs(layer.mask.Row(y)) & pairs(layer.mask.Row(y + kBeside)));
-            }
+class Source {
+public:
+    Source(const Layer& from, const RECT& part)
+        : mask_(from.mask), part_(Intersect(part, from.Place())), corners_(WidthOf(part_), HeightOf(part_)) {
+        // What is drawn at once may end beyond a row.
+        image_.Create(WidthOf(part_) + kAtOnce + kBeside, HeightOf(part_));
+        const RECT held = Moved(part_, -from.Place().left, -from.Place().top);
+        ForRows(0, HeightOf(part_), [&](int y) {
+            std::copy_n(from.Pixel(part_.left, part_.top + y), kChannels * WidthOf(part_), image_.Row(y));
+            if (y + kBeside >= HeightOf(part_))
+                return;
+            const uint8_t* row = mask_.Row(held.top + y);
+            ForEachRun(row, held.left, held.right, [&](int above, int aboveEnd) {
+                ForEachRun(row + kBeside * mask_.Stride(), above, aboveEnd, [&](int first, int last) {
+                    SetRun(corners_.Row(y), first - held.left, last - kBeside - held.left);
+                });
+            });
         });
     }
-    bool Covers(int x, int y) const { return layer.mask.Get(x - layer.Place().left, y - layer.Place().top); }
-    // False where the picture shows nothing.
-    bool Read(float x, float y, uint8_t* pixel, Drawing& drawing) const {
-        const int wholeX = WholeBelow(x), wholeY = WholeBelow(y);
-        const int left = wholeX - 1 - layer.Place().left, top = wholeY - 1 - layer.Place().top;
-        if (static_cast<unsigned>(left) >= static_cast<unsigned>(corners.Width()) ||
-            static_cast<unsigned>(top) >= static_cast<unsigned>(corners.Height()) || !corners.Get(left, top))
-            return ReadNearest(x, y, pixel);
-        drawing.Add({layer.image.Row(top) + kChannels * left, x - static_cast<float>(wholeX),
-                     y - static_cast<float>(wholeY), pixel});
-        return true;
+
+    // All pixels of a row from one on up to another.
+    bool Covers(int first, int last, int y) const {
+        const RECT& held = mask_.place;
+        return first >= part_.left && last <= part_.right && y >= part_.top && y < part_.bottom &&
+               FindPixel(mask_.Row(y - held.top), first - held.left, last - held.left, false) ==
+                   last - held.left;
     }
+    // Draws as many pixels of a row as can be at once. Gives how many: none where the picture shows nothing.
+    int Read(int x, int y, int most, const Distances& distances, uint8_t* pixels) const {
+        const int right = WholePixels(distances.right[0]), down = WholePixels(distances.down[0]);
+        const int left = x + right - 1 - part_.left, top = y + down - 1 - part_.top;
+        if (left < 0 || left >= corners_.Width() || top < 0 || top >= corners_.Height() ||
+            !corners_.Get(left, top))
+            return ReadNearest(x, y, distances, pixels);
+        int count = 1;
+        while (count < most && WholePixels(distances.right[count]) == right &&
+               WholePixels(distances.down[count]) == down)
+            count++;
+        count = FindPixel(corners_.Row(top), left, std::min(left + count, corners_.Width()), false) - left;
+        uint8_t drawn[kChannels * kAtOnce];
+        Draw(image_.Row(top) + kChannels * left, image_.Stride(), distances, drawn);
+        std::copy_n(drawn, kChannels * count, pixels);
+        return count;
+    }
+
+private:
     // At its edge.
-    bool ReadNearest(float x, float y, uint8_t* pixel) const {
-        const RECT& held = layer.Place();
-        const int nearestX = static_cast<int>(std::lrint(x)), nearestY = static_cast<int>(std::lrint(y));
-        if (nearestX < held.left || nearestY < held.top || nearestX >= held.right ||
-            nearestY >= held.bottom || !Covers(nearestX, nearestY))
-            return false;
-        std::copy_n(layer.Pixel(nearestX, nearestY), kChannels, pixel);
-        return true;
+    int ReadNearest(int x, int y, const Distances& distances, uint8_t* pixel) const {
+        x += WholePixels(distances.right[0] + kWholePixel / 2);
+        y += WholePixels(distances.down[0] + kWholePixel / 2);
+        if (!Covers(x, x + 1, y))
+            return 0;
+        std::copy_n(image_.Row(y - part_.top) + kChannels * (x - part_.left), kChannels, pixel);
+        return 1;
     }
+
+    const CoverageMask& mask_;
+    const RECT part_;
+    CImage image_;
+    CoverageMask corners_; // of four by four pixels that it covers
 };
 
 } // namespace
@@ -261,28 +288,43 @@ void LineUp(const SeamCourse& seam, int cell, const std::vector<SeamShift>& shif
     const int around = FarthestRead(moves);
     const RECT read = Intersect(seam.overlap, Inflated(drawn, around, around));
     const Source fromA(a, read), fromB(b, read);
+    std::vector<Slide> slides = SlidesAlong(seam, moves, kRestsAt * cell);
+    slides.resize(slides.size() + kAtOnce);
+    const auto measure = [&](int x, int y, bool ofSecond) {
+        const SeamWalk at = seam.From(x, y);
+        Distances distances;
+        (seam.sideBySide ? Measure<0> : Measure<1>)(&slides[at.row], at.column, ofSecond, distances);
+        return distances;
+    };
+    // Beyond the seam a picture is hidden by the other.
+    const auto isHidden = [&](const Source& other, bool isSecond, int x, int last, int y) {
+        const SeamWalk from = seam.From(x, y), to = seam.From(last - 1, y);
+        for (int row = from.row; row <= to.row; row++)
+            if ((isSecond ? seam.columns[row] - to.column : from.column - seam.columns[row]) <= seen)
+                return false;
+        return other.Covers(x, last, y);
+    };
+    const auto draw = [&](const Source& own, const Source& other, bool isSecond, int y, Layer& layer) {
+        const RECT& held = layer.Place();
+        if (y < held.top || y >= held.bottom)
+            return;
+        ForEachRun(layer.mask.Row(y - held.top), std::max(drawn.left, held.left) - held.left,
+                   std::min(drawn.right, held.right) - held.left, [&](int first, int last) {
+                       for (int x = first + held.left; x < last + held.left;) {
+                           int count = std::min(last + held.left - x, kAtOnce);
+                           if (!isHidden(other, isSecond, x, x + count, y)) {
+                               uint8_t* pixel = layer.Pixel(x, y);
+                               count = own.Read(x, y, count, measure(x, y, isSecond), pixel);
+                               // Both show the same there: one can stand in where the other ends.
+                               if (count == 0 && other.Covers(x, x + 1, y))
+                                   other.Read(x, y, 1, measure(x, y, !isSecond), pixel);
+                           }
+                           x += std::max(count, 1);
+                       }
+                   });
+    };
     ForRows(drawn.top, drawn.bottom, [&](int y) {
-        Drawing drawing(fromA.layer.image.Stride());
-        SeamWalk at = seam.From(drawn.left, y);
-        for (int x = drawn.left; x < drawn.right; x++, at.Next()) {
-            const int column = at.column, middle = seam.columns[at.row];
-            const int first = std::max(middle - kRestsAt * cell, -1);
-            const int last = std::min(middle + kRestsAt * cell, seam.Columns());
-            const Move& move = moves[at.row];
-            if (move.IsNone() || column <= first || column >= last)
-                continue;
-            const float share = static_cast<float>(column - first) / static_cast<float>(last - first);
-            const float xA = x - share * move.x, yA = y - share * move.y;
-            const float xB = x + (1 - share) * move.x, yB = y + (1 - share) * move.y;
-            const bool coversA = fromA.Covers(x, y), coversB = fromB.Covers(x, y);
-            // Beyond the seam a picture is hidden by the other. Both show the same in a place, so that one
-            // can stand in where the other ends.
-            if (coversA && (column <= middle + seen || !coversB) &&
-                !fromA.Read(xA, yA, a.Pixel(x, y), drawing) && coversB)
-                fromB.Read(xB, yB, a.Pixel(x, y), drawing);
-            if (coversB && (column >= middle - seen || !coversA) &&
-                !fromB.Read(xB, yB, b.Pixel(x, y), drawing) && coversA)
-                fromA.Read(xA, yA, b.Pixel(x, y), drawing);
-        }
+        draw(fromA, fromB, false, y, a);
+        draw(fromB, fromA, true, y, b);
     });
 }
