@@ -7,7 +7,6 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <functional>
 
 namespace {
 
@@ -75,51 +74,78 @@ Ratio LightInRow(const std::vector<Ratio>& blocks, int blockSize, int row) {
     return light;
 }
 
-using Shades = std::array<float, kLitAtOnce * kChannels>;
+// How the light of a picture changes across the seam: in some columns it goes over from one ratio to another.
+struct Fade {
+    SeamRows lit;
+    Ratio light, each; // at column 0, if it changed there too, and more of it in each next column
 
-VECTOR_CODE void Shade(uint8_t* bytes, int times, float* light, const float* step) {
-    for (; times > 0; times--, bytes += kLitAtOnce * kChannels)
-        for (int i = 0; i < kLitAtOnce * kChannels; i++) {
-            const int lit = static_cast<int>(static_cast<float>(bytes[i] + kBase) * light[i] + 0.5f) - kBase;
-            bytes[i] = static_cast<uint8_t>(lit < 0 ? 0 : lit > 255 ? 255 : lit);
-            light[i] += step[i];
+    Fade() = default;
+    Fade(const SeamRows& lit, const Ratio& first, const Ratio& last) : lit(lit) {
+        for (int c = 0; c < kChannels; c++) {
+            each[c] = (last[c] - first[c]) / static_cast<float>(lit.last - lit.first + 1);
+            light[c] = first[c] - static_cast<float>(lit.first - 1) * each[c];
         }
+    }
+};
+
+// For the channels of some pixels side by side on the canvas, which may lie in columns behind the first
+// one's.
+constexpr int kAtOnce = 32;
+struct Fades {
+    std::array<float, kAtOnce * kChannels> behind, first, last, light, each;
+
+    void Set(int pixel, int pixelBehind, const Fade& fade) {
+        for (int c = 0; c < kChannels; c++) {
+            const int i = pixel * kChannels + c;
+            behind[i] = static_cast<float>(pixelBehind);
+            first[i] = static_cast<float>(fade.lit.first);
+            last[i] = static_cast<float>(fade.lit.last);
+            light[i] = fade.light[c];
+            each[i] = fade.each[c];
+        }
+    }
+};
+
+VECTOR_CODE void Shade(const Fades& fades, int column, int count, uint8_t* bytes) {
+    for (int i = 0; i < count; i++) {
+        const float at = static_cast<float>(column) + fades.behind[i];
+        const float light = fades.light[i] + at * fades.each[i];
+        const float level = static_cast<float>(bytes[i] + kBase) * light + (0.5f - kBase);
+        const float lit = level < 0 ? 0 : level > 255 ? 255 : level;
+        const bool isLit = (at >= fades.first[i]) & (at < fades.last[i]);
+        bytes[i] = isLit ? static_cast<uint8_t>(static_cast<int>(lit)) : bytes[i];
+    }
 }
 
-// Changes the light of a picture across the seam, from one ratio to another, as far as it is held.
-void Fade(const SeamView& view, int row, const SeamRows& lit, const Ratio& first, const Ratio& last) {
-    const RECT& held = view.Held();
-    if (row < held.top || row >= held.bottom)
-        return;
-    Shades light, step;
-    for (int i = 0; i < kLitAtOnce * kChannels; i++) {
-        const int c = i % kChannels;
-        const float each = (last[c] - first[c]) / static_cast<float>(lit.last - lit.first + 1);
-        light[i] = first[c] + static_cast<float>(i / kChannels + 1) * each;
-        step[i] = kLitAtOnce * each;
-    }
-    int column = lit.first;
-    for (; column < held.left; column += kLitAtOnce)
-        std::ranges::transform(light, step, light.begin(), std::plus());
-    int pixels = std::min<int>(lit.last, held.right) - column;
-    if (pixels <= 0)
-        return;
-    uint8_t* pixel = view.Pixel(row, column);
-    const ptrdiff_t next = view.NextColumn();
-    if (next == kChannels) {
-        Shade(pixel, pixels / kLitAtOnce, light.data(), step.data());
-        pixel += pixels / kLitAtOnce * kLitAtOnce * next;
-        pixels %= kLitAtOnce;
-    }
-    for (; pixels > 0; pixels -= kLitAtOnce, pixel += kLitAtOnce * next) {
-        const int count = std::min(pixels, kLitAtOnce);
-        std::array<uint8_t, kLitAtOnce * kChannels> bytes{};
-        for (int i = 0; i < count; i++)
-            std::copy_n(pixel + i * next, kChannels, &bytes[i * kChannels]);
-        Shade(bytes.data(), 1, light.data(), step.data());
-        for (int i = 0; i < count; i++)
-            std::copy_n(&bytes[i * kChannels], kChannels, pixel + i * next);
-    }
+void Shade(const SeamPlace& place, const std::vector<Fade>& rows, Layer& layer) {
+    const RECT held = Intersect(layer.Place(), place.overlap);
+    ForPieces(held.top, held.bottom, kRowsPerPiece, nullptr, [&](int top, int bottom) {
+        Fades fades;
+        const auto shade = [&](int x, int y) {
+            const int pixels = std::min(held.right - x, kAtOnce);
+            Shade(fades, place.sideBySide ? x - place.overlap.left : y - place.overlap.top,
+                  kChannels * pixels, layer.Pixel(x, y));
+        };
+        if (place.sideBySide)
+            for (int y = top; y < bottom; y++) {
+                const Fade& fade = rows[y - place.overlap.top];
+                if (fade.lit.IsEmpty())
+                    continue;
+                for (int i = 0; i < kAtOnce; i++)
+                    fades.Set(i, i, fade);
+                const int first = std::max<int>(place.overlap.left + fade.lit.first, held.left);
+                const int last = std::min<int>(place.overlap.left + fade.lit.last, held.right);
+                for (int x = first; x < last; x += kAtOnce)
+                    shade(x, y);
+            }
+        else
+            for (int x = held.left; x < held.right; x += kAtOnce) {
+                for (int i = 0; i < std::min(held.right - x, kAtOnce); i++)
+                    fades.Set(i, 0, rows[x + i - place.overlap.left]);
+                for (int y = top; y < bottom; y++)
+                    shade(x, y);
+            }
+    });
 }
 
 // Where both pictures are, nearest to the seam.
@@ -180,16 +206,18 @@ std::vector<LightRatio> CompareLight(const SeamCourse& seam, const std::vector<S
 void ShareLight(const SeamCourse& seam, int width, const std::vector<SharedColumns>& shared,
                 const std::vector<LightRatio>& light, Layer& a, Layer& b) {
     const int size = LightBlockSize(seam.Columns());
-    const SeamView viewA(seam, a), viewB(seam, b);
-    const RECT held = Intersect(seam.Turn(seam.overlap), Unite(viewA.Held(), viewB.Held()));
-    ForRows(held.top, held.bottom, [&](int row) {
+    const RECT held = seam.Turn(Intersect(seam.overlap, Unite(a.Place(), b.Place())));
+    std::vector<Fade> ofA(seam.Rows()), ofB(seam.Rows());
+    for (int row = held.top; row < held.bottom; row++) {
         const int middle = shared[row].MiddleAt(seam.columns[row]);
         const SeamRows lit{std::max(middle - width, shared[row].first),
                            std::min(middle + width, shared[row].last)};
         if (lit.IsEmpty())
-            return;
+            continue;
         const Ratio ratio = LightInRow(light, size, row), own{1, 1, 1};
-        Fade(viewA, row, lit, own, ratio);
-        Fade(viewB, row, lit, {1 / ratio[0], 1 / ratio[1], 1 / ratio[2]}, own);
-    });
+        ofA[row] = {lit, own, ratio};
+        ofB[row] = {lit, {1 / ratio[0], 1 / ratio[1], 1 / ratio[2]}, own};
+    }
+    Shade(seam, ofA, a);
+    Shade(seam, ofB, b);
 }

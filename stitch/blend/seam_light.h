@@ -17,8 +17,6 @@ std::vector<LightRatio> CompareLight(const SeamCourse& seam, const std::vector<S
 int LightBlockSize(int overlapWidth);
 
 // Lets the light of each picture go over into the other's: at the seam both have the same, and so many pixels
-// off it, or where the other one ends, each has its own. Layers may hold a part of that; at its first columns
-// kLitAtOnce stay as they were.
+// off it, or where the other one ends, each has its own. Layers may hold a part of that.
 void ShareLight(const SeamCourse& seam, int width, const std::vector<SharedColumns>& shared,
                 const std::vector<LightRatio>& light, Layer& a, Layer& b);
-constexpr int kLitAtOnce = 8;

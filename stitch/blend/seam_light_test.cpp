@@ -116,7 +116,7 @@ TEST(SeamLight, APartIsLitLikeTheWhole) {
         constexpr int kFrom = kSeam - 27;
         scene.Share(60, kFrom);
         for (const auto& [layer, row] : {std::pair(&Scene::a, 7), std::pair(&Scene::b, Scene::kPartFrom)})
-            for (int column = kFrom + kLitAtOnce; column < kWidth; column++) {
+            for (int column = kFrom; column < kWidth; column++) {
                 const uint8_t* pixel = whole.Pixel(whole.*layer, row, column);
                 ASSERT_TRUE(std::equal(pixel, pixel + 3, scene.Pixel(scene.*layer, row, column))) << column;
             }
