@@ -119,15 +119,23 @@ std::array<Plane<int16_t>, kBlendLevels> MakeDetailPyramid(Plane<int16_t> pictur
     return levels;
 }
 
-VECTOR_CODE void Mix(const int16_t* first, const int16_t* second, const int32_t* weights, size_t count,
-                     int32_t* mixed) {
+constexpr int kFiner = 8; // than whole levels: what one lacks is often little more than its fractions
+
+VECTOR_CODE void Subtract(const int16_t* from, const int16_t* cells, size_t count, int16_t* difference) {
     for (size_t i = 0; i < count; i++)
-        mixed[i] = weights[i] * first[i] + (kFullWeight - weights[i]) * second[i];
+        difference[i] = static_cast<int16_t>((from[i] - cells[i]) * kFiner);
 }
 
-VECTOR_CODE void ToBytes(const int32_t* mixed, size_t count, uint8_t* bytes) {
+VECTOR_CODE void Multiply(const int16_t* cells, const int32_t* weights, size_t count, int32_t* weighted) {
     for (size_t i = 0; i < count; i++)
-        bytes[i] = static_cast<uint8_t>(std::clamp(mixed[i], 0, 256 * kFullWeight - 1) / kFullWeight);
+        weighted[i] = weights[i] * cells[i] / kFiner;
+}
+
+VECTOR_CODE void Add(const int16_t* cells, const int32_t* weighted, size_t count, uint8_t* bytes) {
+    for (size_t i = 0; i < count; i++) {
+        const int32_t level = (cells[i] * kFullWeight + weighted[i] + kFullWeight / 2) / kFullWeight;
+        bytes[i] = static_cast<uint8_t>(level < 0 ? 0 : level > 255 ? 255 : level);
+    }
 }
 
 } // namespace
@@ -136,18 +144,20 @@ WeightPyramid MakeWeightPyramid(Plane<int32_t> weights) {
     return MakePyramid(std::move(weights));
 }
 
-Plane<uint8_t> BlendPyramids(Plane<int16_t> first, Plane<int16_t> second, const WeightPyramid& weights) {
-    const auto a = MakeDetailPyramid(std::move(first));
-    const auto b = MakeDetailPyramid(std::move(second));
-    std::array<Plane<int32_t>, kBlendLevels> mixed;
-    for (int l = 0; l < kBlendLevels; l++) {
-        mixed[l] = Plane<int32_t>(a[l].width, a[l].height);
-        Mix(a[l].cells.data(), b[l].cells.data(), weights[l].cells.data(), mixed[l].cells.size(),
-            mixed[l].cells.data());
+// What the second picture lacks is added to it, so that only this needs levels.
+Plane<uint8_t> BlendPyramids(Plane<int16_t> first, const Plane<int16_t>& second,
+                             const WeightPyramid& weights) {
+    Subtract(first.cells.data(), second.cells.data(), first.cells.size(), first.cells.data());
+    const auto difference = MakeDetailPyramid(std::move(first));
+    std::array<Plane<int32_t>, kBlendLevels> added;
+    for (int l = kBlendLevels - 1; l >= 0; l--) {
+        added[l] = Plane<int32_t>(difference[l].width, difference[l].height);
+        Multiply(difference[l].cells.data(), weights[l].cells.data(), added[l].cells.size(),
+                 added[l].cells.data());
+        if (l + 1 < kBlendLevels)
+            Expand(added[l + 1], 1, added[l]);
     }
-    for (int l = kBlendLevels - 1; l > 0; l--)
-        Expand(mixed[l], 1, mixed[l - 1]);
-    Plane<uint8_t> picture(mixed[0].width, mixed[0].height);
-    ToBytes(mixed[0].cells.data(), picture.cells.size(), picture.cells.data());
+    Plane<uint8_t> picture(second.width, second.height);
+    Add(second.cells.data(), added[0].cells.data(), picture.cells.size(), picture.cells.data());
     return picture;
 }

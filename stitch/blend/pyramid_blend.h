@@ -32,4 +32,5 @@ WeightPyramid MakeWeightPyramid(Plane<int32_t> weights);
 constexpr int kBlendReach = 24;
 
 // Mixes one colour channel of both pictures.
-Plane<uint8_t> BlendPyramids(Plane<int16_t> first, Plane<int16_t> second, const WeightPyramid& weights);
+Plane<uint8_t> BlendPyramids(Plane<int16_t> first, const Plane<int16_t>& second,
+                             const WeightPyramid& weights);

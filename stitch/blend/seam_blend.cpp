@@ -383,7 +383,7 @@ void SeamBlender::Mix(Band& band, ProgressBand progress) const {
                        [](float share) { return static_cast<int32_t>(share * kFullWeight); });
         const WeightPyramid pyramid = MakeWeightPyramid(std::move(weights));
         for (int c = 0; c < kChannels; c++) {
-            const Plane<uint8_t> mixed = BlendPyramids(std::move(part.a[c]), std::move(part.b[c]), pyramid);
+            const Plane<uint8_t> mixed = BlendPyramids(std::move(part.a[c]), part.b[c], pyramid);
             for (int row = first; row < last; row++)
                 std::copy_n(mixed.Row(row - from), some.width,
                             band.mixed[c].Row(row - band.rows.first) + cells.first);

@@ -45,11 +45,11 @@ private:
 
 TEST(DeviceBlending, AgreesWithTheProcessor) {
     // One cell wide at the coarsest level, odd at every level, and wider and higher than several blocks. The
-    // processor cuts fractions off, which is half a step in the mean.
+    // processor rounds to whole steps, which is a quarter of one in the mean.
     const struct {
         int width, height;
         double mean;
-    } bands[] = {{6, 33, 2}, {62, 101, 0.6}, {254, 150, 0.6}, {300, 32, 0.6}};
+    } bands[] = {{6, 33, 2}, {62, 101, 0.3}, {254, 150, 0.3}, {300, 32, 0.3}};
     for (const auto& [width, height, mean] : bands) {
         const size_t cells = size_t(width) * height;
         std::vector<float> a(3 * cells), b(3 * cells), weights(cells);
