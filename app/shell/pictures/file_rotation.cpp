@@ -108,6 +108,12 @@ void DescribeTurned(ZelObject picture, const PixelTurn& turn) {
         record = {id, length, sizeof *length};
         Send(picture, kPictureSetMetadata, 0, &record);
     }
+    const int32_t across = Send(picture, kPictureGetResolutionX),
+                  down = Send(picture, kPictureGetResolutionY);
+    if (turn.liesOnSide && across != down) { // as in faxes
+        Send(picture, kPictureSetResolutionX, down);
+        Send(picture, kPictureSetResolutionY, across);
+    }
     record = {kItemXmp, nullptr, 0};
     std::string xmp(std::max<intptr_t>(Send(picture, kPictureGetProperty, 0, &record), 0), '\0');
     if (xmp.empty())
@@ -132,9 +138,9 @@ RotateFault TurnAndSave(const std::u16string& path, const PixelTurn& turn, int32
 }
 
 // A photo that doesn't tell when it was taken belongs to its series by the time of its file. That moves on by
-// a second only, by which other programs notice that the file has changed.
+// two seconds only, the least on a memory card, by which other programs notice that the file has changed.
 void KeepDate(const PhotoInfo& photo, const ScratchFile& turned) {
-    const timespec times[] = {{0, UTIME_OMIT}, {photo.captureTime + 1, 0}};
+    const timespec times[] = {{0, UTIME_OMIT}, {photo.captureTime + 2, 0}};
     if (photo.captureDate.empty() && photo.captureTime != 0)
         utimensat(AT_FDCWD, ToHostPath(turned.Path()).c_str(), times, 0);
 }

@@ -216,6 +216,14 @@ TEST_F(PictureTest, FilesAreTurnedAsTheyAreSeen) {
     }
 }
 
+TEST_F(PictureTest, ResolutionsTurnWithTheFile) {
+    Shell("convert " + kDrawing + "-units PixelsPerInch -density 204x98 a.tif");
+    for (const char* seen : {"98\n204\n", "204\n98\n"}) {
+        ASSERT_EQ(RotatePictureFile(folder / "a.tif", 90), RotateFault::None);
+        EXPECT_EQ(Output("exiftool -s3 -XResolution -YResolution a.tif"), seen);
+    }
+}
+
 TEST_F(PictureTest, ATurnedFileWithoutADateStaysInItsSeries) {
     constexpr int64_t kWritten = 1'000'000'000;
     Shell("convert " + kDrawing +
@@ -225,7 +233,7 @@ TEST_F(PictureTest, ATurnedFileWithoutADateStaysInItsSeries) {
     for (const std::string name : {"a.jpg", "a.tif", "dated.jpg"}) {
         ASSERT_EQ(RotatePictureFile(folder / name, 90), RotateFault::None);
         const int64_t moved = FileModificationTime(folder / name) - kWritten;
-        EXPECT_GT(moved, 0) << name; // or other programs would still show it as it was
+        EXPECT_GT(moved, 1) << name; // or other programs would still show it as it was, on a memory card
         EXPECT_EQ(moved < 5, name != "dated.jpg") << name;
     }
 }
