@@ -176,6 +176,11 @@ TEST(Composition, NoThreePicturesOfACircleMeet) {
     for (int i = 0; i < kCount; ++i) {
         EXPECT_LE(stitched.overlaps[i].right, WidthOf(stitched.stitch->canvas));
         EXPECT_EQ(stitched.seams[i] == nullptr, i == kCount - 2) << i;
+        if (!stitched.seams[i])
+            continue;
+        const SeamLine seam(stitched.seams[i]);
+        for (int row = seam.FirstRow(); row <= seam.LastRow(); ++row)
+            ASSERT_LT(seam.Column(row), WidthOf(stitched.overlaps[i])) << i;
     }
 }
 

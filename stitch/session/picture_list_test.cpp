@@ -42,7 +42,7 @@ struct Album {
 TEST(PictureList, KeepsWhatIsAskedFor) {
     const int blocks = PhotographedWorld::blocks;
     {
-        Album album({{"a", 0, 0}, {"b", 30, 0}, {"c", 60, 0}, {"d", 90, 0}});
+        Album album({{"a", 0, 0}, {"b", 30, 0, 600}, {"c", 60, 0}, {"d", 90, 0}});
         StitchSession& stitch = *album.stitch;
         ASSERT_EQ(album.Load(), 0);
         EXPECT_EQ(stitch.grid.columns, 4);
@@ -70,8 +70,19 @@ TEST(PictureList, KeepsWhatIsAskedFor) {
 
         // A level that was given up comes back.
         stitch.FreeLevelOfAll(1);
+        {
+            LevelPicture full(stitch, stitch.grid.entries[1], 0), half(stitch, stitch.grid.entries[1], 1);
+            int differing = 0;
+            for (int y = 0; y < half->Height(); ++y)
+                for (int i = 0; i < 3 * half->Width(); ++i) {
+                    const int at = i / 3 * 6 + i % 3;
+                    const uint8_t *upper = full->Row(2 * y) + at, *lower = full->Row(2 * y + 1) + at;
+                    differing += half->Row(y)[i] != (upper[0] + upper[3] + lower[0] + lower[3] + 2) / 4;
+                }
+            EXPECT_EQ(differing, 0);
+        }
         LevelPicture level(stitch, stitch.grid.entries[1], 1);
-        EXPECT_EQ(level->Width(), 160);
+        EXPECT_EQ(level->Width(), 300);
         EXPECT_EQ(stitch.grid.entries[1].levels[0], nullptr);
     }
     EXPECT_EQ(PhotographedWorld::blocks, blocks);
@@ -247,7 +258,7 @@ TEST(PictureList, LevelsAndLensFollowTheSizes) {
         int alignmentLevel, side, coarsest, finest;
     } cases[] = {{0, 59, 0, 0}, {1, 59, 0, 0}, {0, 60, 1, 0}, {1, 480, 4, 1}, {2, 480, 4, 2}, {5, 240, 3, 2}};
     for (const auto& c : cases) {
-        PhotographedWorld world({{"large", 0, 0, 900, 900}, {"a", 0, 0, c.side, c.side}});
+        PhotographedWorld world({{"large", 0, 0, 900, 700}, {"a", 0, 0, c.side, c.side}});
         const StitchCallbacks callbacks = world.Callbacks();
         StitchSession* stitch = MosCreateStitch(kLayoutRow, c.alignmentLevel, kModelOptionGiven, &callbacks);
         EXPECT_EQ(MosLoadImages(stitch, 1, world.Paths(), world.Sizes()), 0);
@@ -255,6 +266,9 @@ TEST(PictureList, LevelsAndLensFollowTheSizes) {
         EXPECT_EQ(MosLoadImages(stitch, 1, world.Paths() + kPathUnits, world.Sizes() + 1), 0);
         EXPECT_EQ(stitch->coarsestLevel, c.coarsest);
         EXPECT_EQ(stitch->finestLevel, c.finest);
+        if (c.coarsest > 1) {
+            EXPECT_EQ(stitch->grid.entries[0].levels[1] == nullptr, c.alignmentLevel == 2);
+        }
         EXPECT_NEAR(stitch->camera.focalLength / focal, c.side / 900.0, 1e-9);
         MosReleaseStitch(stitch);
     }
