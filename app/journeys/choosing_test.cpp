@@ -225,9 +225,10 @@ TEST_F(Choosing, APhotographThatIsOpenedAloneBringsItsSeriesIntoView) {
     ASSERT_TRUE(RunCommand("cd " + Pictures("row") +
                            " && convert -size 16x16 xc:red 1.png && touch -d @1 1.png && "
                            "for i in $(seq 2 60); do cp -p 1.png $i.png; done"));
-    Start({row[2]}, [&] {
+    fs::rename(row[2], Pictures("row/.hidden.jpg"));
+    Start({Pictures("row/.hidden.jpg")}, [&] {
         WaitForText("status_bar", "Pictures chosen: " + std::to_string(row.size()));
-        Thumbnail("row-3.jpg");
+        Thumbnail(".hidden.jpg");
         EXPECT_TRUE(IsEnabled("butn_next"));
     });
 }

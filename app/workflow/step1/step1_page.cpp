@@ -304,7 +304,7 @@ void CStep1Page::OpenFolder(const std::u16string& folder) {
     folder_ = folder;
     SetElementText(FindControl("text_folderpath"), FolderDisplayText(folder));
     // What is no folder of the disk has a name in the place of its path.
-    thumbnails_->OpenFolder(folder.starts_with(u'/') ? folder : u"");
+    thumbnails_->OpenFolder(folder.starts_with(u'/') ? folder : u"", handedOver_);
     const int complaint = thumbnails_->FolderComplaint();
     SetElementText(FindControl(kNoPictures), complaint ? GetSkinString(complaint) : noPicturesText_);
     SetElementVisible(FindControl(kNoPictures), thumbnails_->GetFileCount() == 0);

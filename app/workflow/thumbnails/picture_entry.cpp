@@ -26,8 +26,8 @@ std::optional<int64_t> StampOfFile(const std::filesystem::path& path) {
 }
 
 // It looks only at what is named like a picture: any folder in it may lead to a silent disk. So may a link,
-// which is then listed as it was `before`. Hidden files aren't the user's: Macs leave one beside each picture
-// on a card, and phones what was deleted.
+// which is then listed as it was `before`. Hidden files are only listed if they were `before`: Macs leave one
+// beside each picture on a card, and phones what was deleted.
 FolderListing ReadListing(const std::u16string& folder, const FolderListing& before) {
     constexpr std::chrono::milliseconds kBeforeAnybodyWaits(100);
     FolderListing listing;
@@ -36,7 +36,7 @@ FolderListing ReadListing(const std::u16string& folder, const FolderListing& bef
     for (std::filesystem::directory_iterator at(ToHostPath(folder), error), end; !error && at != end;
          at.increment(error)) {
         const std::u16string name = FromHostPath(at->path().filename()), path = JoinPath(folder, name);
-        if (name.starts_with(u'.') || path.size() >= MAX_PATH ||
+        if ((name.starts_with(u'.') && !before.contains(path)) || path.size() >= MAX_PATH ||
             !IsSupportedPictureExtension(FindExtension(path)))
             continue;
         if (at->is_symlink())

@@ -28,7 +28,7 @@ struct ListedFile {
 using FolderListing = std::map<std::u16string, ListedFile>;
 // Throws a system_error when the folder can't be opened. While its disk is slow to answer the windows are
 // kept alive, and the user may give it up; then nothing. `before`: the last listing, for links to disks that
-// are silent now.
+// are silent now, and with the hidden files that the user has named.
 std::optional<FolderListing> ListPictureFolder(std::u16string_view folder, const FolderListing& before = {});
 // Differs once the file has changed; 0 for none. By kStampsPerSecond it is when the file was written, in
 // seconds since 1970.

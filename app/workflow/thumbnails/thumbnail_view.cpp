@@ -121,13 +121,16 @@ void CThumbnailView::SetLoaderPaused(bool paused) {
         StartRefreshing();
 }
 
-void CThumbnailView::OpenFolder(const std::u16string& path) {
+void CThumbnailView::OpenFolder(const std::u16string& path, const std::vector<std::u16string>& named) {
     const std::u16string folder = path; // it may be our own
     wantedFolder_ = folder;
+    FolderListing before = loader_.Listing();
+    for (const std::u16string& file : named)
+        before.try_emplace(file);
     std::optional<FolderListing> listing;
     int complaint = 0;
     try {
-        listing = ListPictureFolder(folder, loader_.Listing());
+        listing = ListPictureFolder(folder, before);
         complaint = listing ? 0 : kStringDiskIsSilent;
     } catch (const std::system_error&) {
         listing.emplace();

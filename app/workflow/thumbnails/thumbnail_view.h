@@ -21,7 +21,8 @@ public:
     void SetLoaderPaused(bool paused);
 
     // The folder that is open already is read again if it has changed; choice and scroll position stay.
-    void OpenFolder(const std::u16string& path);
+    // `named`: files that are shown even if they are hidden.
+    void OpenFolder(const std::u16string& path, const std::vector<std::u16string>& named);
     void Clear();
     const std::u16string& GetFolderPath() const { return folder_; }
     // The string that says why its pictures could not be listed the last time; 0 when they were.
