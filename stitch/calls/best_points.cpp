@@ -44,7 +44,7 @@ public:
             a = Other(chosen);
             c = Other(chosen);
         }
-        if (a == b || a == c || b == c || AreInLine(a, b, c))
+        if (AreInLine(a, b, c)) // as two that are the same
             (a != c ? b : a != b ? c : a) = Other(chosen);
         return chosen;
     }

@@ -38,13 +38,20 @@ TEST(BestPoints, LieFarApart) {
         {{{500, 10}, {510, 40}, {900, 300}, {520, 700}, {880, 690}, {700, 430}},
          {{520, 700}, {900, 300}, {510, 40}},
          {{520, 700}, {900, 300}, {510, 40}, {880, 690}, {500, 10}}},
+        // Here the one nearest to the middle is also farther from the fourth, or found first.
+        {{{520, 700}, {900, 300}, {510, 40}, {880, 690}, {800, 520}, {650, 350}},
+         {{520, 700}, {900, 300}, {510, 40}},
+         {{520, 700}, {900, 300}, {510, 40}, {880, 690}, {650, 350}}},
+        {{{650, 350}, {520, 700}, {900, 300}, {510, 40}, {880, 690}, {800, 520}},
+         {{520, 700}, {900, 300}, {510, 40}},
+         {{520, 700}, {900, 300}, {510, 40}, {880, 690}, {650, 350}}},
         // One off the line of the others, and one that is made.
         {{{500, 40}, {600, 340}, {700, 640}, {650, 300}},
          {{700, 640}, {650, 300}, {500, 40}},
          {{500, 40}, {600, 340}, {700, 640}, {650, 300}, {612, 330}}},
-        {{{520, 700}, {900, 300}, {510, 40}},
-         {{520, 700}, {900, 300}, {510, 40}},
-         {{520, 700}, {900, 300}, {510, 40}, {900, 700}, {707, 435}}},
+        {{{900, 300}, {520, 700}, {510, 40}},
+         {{900, 300}, {520, 700}, {510, 40}},
+         {{900, 300}, {520, 700}, {510, 40}, {900, 700}, {707, 435}}},
     };
     for (const auto& [known, three, five] : cases) {
         Pair pair(known);
@@ -60,6 +67,47 @@ TEST(BestPoints, LieFarApart) {
     EXPECT_EQ(MosGetBestPoints(&tooFew.session, 0, 0, 1, &points), kStitchNoPicture);
 }
 
+TEST(BestPoints, SpanATriangleWhereOneIsTheFarthestInTwoWays) {
+    const struct {
+        const char* name;
+        std::vector<POINT> known;
+        std::vector<std::pair<int, int>> three;
+    } cases[] = {
+        {"the only one clear of the edge",
+         {{600, 5}, {700, 300}, {800, 5}, {700, 5}},
+         {{700, 5}, {700, 300}, {600, 5}}},
+        {"uppermost and rightmost",
+         {{500, 40}, {550, 350}, {900, 700}, {520, 300}},
+         {{900, 700}, {550, 350}, {500, 40}}},
+        {"lowest and rightmost",
+         {{500, 700}, {550, 350}, {900, 40}, {520, 300}},
+         {{500, 700}, {550, 350}, {900, 40}}},
+        {"uppermost and lowest",
+         {{500, 300}, {900, 300}, {600, 300}, {550, 5}},
+         {{500, 300}, {900, 300}, {550, 5}}},
+        {"none, but they are nearly in line",
+         {{500, 100}, {501, 400}, {500, 700}, {450, 300}},
+         {{500, 700}, {450, 300}, {500, 100}}},
+    };
+    for (const auto& [name, known, three] : cases) {
+        SCOPED_TRACE(name);
+        Pair pair(known);
+        MatchPointSet points;
+        ASSERT_EQ(MosGetBestPoints(&pair.session, 0, 0, 1, &points), 0);
+        EXPECT_EQ(InPicture(points.values, 3), three);
+    }
+}
+
+TEST(BestPoints, OfPicturesSideBySideKeepAwayFromTheirLowerSides) {
+    Pair pair({{520, 700}, {900, 300}, {510, 40}});
+    for (const LinkPoint& p : {LinkPoint{600, 20, 200, 90}, {620, 35, 220, 10}})
+        pair.session.grid.entries[0].right.points.push_back(p);
+    MatchPointSet points;
+    ASSERT_EQ(MosGetBestPoints(&pair.session, 0, 0, 1, &points), 0);
+    EXPECT_EQ(InPicture(points.values, 3),
+              (std::vector<std::pair<int, int>>{{520, 700}, {900, 300}, {510, 40}}));
+}
+
 TEST(BestPoints, OfPicturesOneAboveTheOtherKeepAwayFromTheirRightSides) {
     Pair pair({});
     StitchSession& session = pair.session;
@@ -68,8 +116,9 @@ TEST(BestPoints, OfPicturesOneAboveTheOtherKeepAwayFromTheirRightSides) {
     session.finestLevel = 1;
     session.grid.entries[0].width = 2000;
     session.grid.entries[1].width = 1800;
-    for (const POINT& p : {POINT{980, 500}, {880, 520}, {850, 450}, {500, 780}, {20, 600}})
+    for (const POINT& p : {POINT{880, 520}, {850, 450}, {500, 780}, {20, 600}})
         session.grid.entries[0].lower.points.push_back({p.x, p.y, p.x, p.y - 400});
+    session.grid.entries[0].lower.points.push_back({980, 500, 700, 100});
     MatchPointSet points;
     ASSERT_EQ(MosGetBestPoints(&session, 0, 0, 0, &points), 0);
     EXPECT_EQ(InPicture(points.values, 3),
