@@ -62,7 +62,7 @@ bool ClosesBadly(const std::vector<GridPair>& pairs) {
 // that begins.
 int MatchCoarsestLevel(StitchSession& session) {
     const int level = session.coarsestLevel;
-    std::vector<GridPair> pairs = session.grid.Pairs();
+    const std::vector<GridPair> pairs = session.grid.Pairs();
     std::vector<ContrastMap> maps;
     for (int i = 0; i < session.grid.count; ++i)
         maps.emplace_back(*LevelPicture(session, session.grid.entries[i], level));
@@ -84,12 +84,9 @@ int MatchCoarsestLevel(StitchSession& session) {
     };
     ParallelFor(int(pairs.size()), {0, kCoarseEnd}, match);
     if (session.grid.mode == kLayoutRing && !pairs.empty() && ClosesBadly(pairs)) {
+        // The new last one is looked for where the next one was, which shows the beginning again.
         LeaveOutSurplus(session, {kCoarseEnd, kCoarseEnd});
-        if (session.grid.count < int(pairs.size())) {
-            pairs = session.grid.Pairs();
-            small.resize(pairs.size());
-            match(int(pairs.size()) - 1);
-        }
+        small.resize(session.grid.count);
     }
     if (session.grid.mode == kLayoutTiles)
         RepairLoops(session.grid);

@@ -140,16 +140,13 @@ AffineModel FitAffineLeastSquares(const Matches& matches) {
 }
 
 // Whether a camera could have made the second view: bounded scale along both axes, and little shear.
-bool IsPlausibleAffine(AffineModel model) {
+bool IsPlausibleAffine(const AffineModel& model) {
     constexpr double kMostScale = 10, kMostShear = 2;
-    double determinant = model.Determinant();
-    if (!(std::abs(determinant) > 1e-10))
-        return false;
-    const double sign = determinant < 0 ? -1 : 1;
-    const double a = sign * model.a, b = sign * model.b, c = sign * model.c, d = sign * model.d;
+    const double a = model.a, b = model.b, c = model.c, d = model.d;
     const double m = a + d, o = b - c, r = std::hypot(m, o);
     const double scaleX = std::abs((m * a - o * c) / r), scaleY = std::abs((m * d + o * b) / r);
     const double shear = std::abs((m * c + o * a) / (r * r));
+    // Of a model that puts all in one place these are no numbers.
     return scaleX >= 1 / kMostScale && scaleX <= kMostScale && scaleY >= 1 / kMostScale &&
            scaleY <= kMostScale && shear / scaleX <= kMostShear && shear / scaleY <= kMostShear;
 }

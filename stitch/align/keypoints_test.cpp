@@ -177,8 +177,13 @@ TEST(Keypoints, AgreeOnHowTheSecondViewLies) {
         {"too few", 4, 1, 0, 0, 1, 0},
         {"smaller", 12, 0.2f, 0, 0, 0.2f, 12},
         {"a speck", 12, 0.08f, 0, 0, 0.08f, 0},
+        {"a detail", 12, 12, 0, 0, 12, 0},
         {"as if from beside", 12, 0.08f, 0, 0, 1, 0},
+        {"as if from above", 12, 1, 0, 0, 0.08f, 0},
+        {"drawn out", 12, 12, 0, 0, 1, 0},
+        {"drawn up", 12, 1, 0, 0, 12, 0},
         {"slanting", 12, 1, 1, 0, 1, 12},
+        {"mirrored and slanting", 12, 1, 0.4f, 0, -0.9f, 0},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
