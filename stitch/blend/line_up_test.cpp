@@ -260,8 +260,10 @@ TEST(LineUp, EdgesMoveFromAnywhereAndStayBlackAndWhite) {
                 SetRun(whole.mask.Row(at.y), at.x, at.x + 1);
                 std::fill_n(whole.Pixel(at.x, at.y), kChannels, uint8_t(column < kEdge ? 0 : 255));
             }
-        // What lies there is moved by all of it, since the first picture shows nothing.
-        LineUp(seam, 1, std::vector<SeamShift>(50, {-22.9f, 0}), kSide, seam.overlap, part, whole);
+        // What lies there is moved by all of it, since the first picture shows nothing. Nor does that hide
+        // it.
+        constexpr int kSeen = 20;
+        LineUp(seam, 1, std::vector<SeamShift>(50, {-22.9f, 0}), kSeen, seam.overlap, part, whole);
         const auto look = [&](int column, int row = 1) {
             const POINT at = seam.At(row, column);
             return *whole.Pixel(at.x, at.y);
