@@ -6,9 +6,11 @@
 #include "app/journeys/harness/the_panorama.h"
 #include "app/shell/dialogs/progress_dialog.h"
 #include "app/shell/frame/main_view.h"
+#include "app/shell/windows/application.h"
 #include "platform/rects.h"
 #include "platform/system/text.h"
 #include "platform/windows/input.h"
+#include "platform/windows/messages.h"
 #include "skin/controls/plus/fields.h"
 
 #include <gmock/gmock.h>
@@ -112,6 +114,9 @@ TEST_F(Albums, ARowIsPutInOrderByHand) {
         EXPECT_EQ(StatusText(), "Pictures in the panorama: 5");
         EXPECT_TRUE(CacheFiles().empty());
 
+        constexpr LPARAM kIsRepeat = 1 << 30; // Delete is held down
+        SendMessageW(MainFrameWindow(), WM_KEYDOWN, VK_DELETE, kIsRepeat);
+        WaitForOrder(Named("row", "12345"));
         for (int i = 0; i < 4; i++)
             Click("butn_remove");
         EXPECT_FALSE(IsEnabled("butn_order"));

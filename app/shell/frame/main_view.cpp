@@ -231,7 +231,8 @@ LRESULT CMainView::OnMessage(UINT message, WPARAM wParam, LPARAM lParam, bool* h
     case WM_KEYDOWN:
     case WM_SYSKEYDOWN:
         // Enter stitches, prints and opens: held down, it would do so on page after page, or again and again.
-        *handled = isSplashOpen_ || (wParam == VK_RETURN && IsRepeatedKey(lParam));
+        // Delete would remove all pictures of an arrangement, or all texts, and not only one.
+        *handled = isSplashOpen_ || ((wParam == VK_RETURN || wParam == VK_DELETE) && IsRepeatedKey(lParam));
         if (*handled || Zel0GetGValue(kSlotCapture))
             return 0;
         if (wParam == VK_F1 && !IsRepeatedKey(lParam))
