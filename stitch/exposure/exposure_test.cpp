@@ -255,6 +255,13 @@ TEST(Exposure, AGridGetsOneLight) {
     ASSERT_EQ(stitched.code, 0);
     for (const int shown : Shown(stitched, grid, 120))
         EXPECT_NEAR(shown, 82, 6); // 48 to 120 in the photographs
+
+    // Its rows also hang together by other columns, but a row only by its own pairs.
+    ImageEntry& entry = stitched.stitch->grid.entries[0];
+    entry.lower.overlapHere = {};
+    EXPECT_NO_THROW(EqualizeExposure(*stitched.stitch, true));
+    entry.right.overlapHere = {};
+    EXPECT_THROW(EqualizeExposure(*stitched.stitch, true), CodedError);
 }
 
 TEST(Exposure, NoiseInTheDarkIsNoLight) {
@@ -278,4 +285,9 @@ TEST(Exposure, ManyPointsJoinPicturesThatLookUnlike) {
     entry.right.fits = false;
     EqualizeExposure(*stitched.stitch, true);
     EXPECT_EQ(entry.exposure[1][128], shown);
+
+    entry.right.overlapHere = {};
+    EXPECT_THROW(EqualizeExposure(*stitched.stitch, true), CodedError);
+    stitched.stitch->grid.mode = kLayoutRing; // which hangs together in any case
+    EXPECT_NO_THROW(EqualizeExposure(*stitched.stitch, true));
 }
