@@ -76,6 +76,18 @@ TEST(Circle, EndsWhereItIsMostLikeItsBeginning) {
     });
 }
 
+TEST(Circle, APictureAfterItsEndDoesNotLengthenIt) {
+    // It shows a wall, and a little of what the first one shows.
+    std::vector<Photograph> photographs;
+    for (int yaw = 0; yaw < 360; yaw += 30)
+        photographs.push_back({std::string(1, char('a' + photographs.size())), double(yaw), 0});
+    photographs.push_back({.name = "z", .yaw = 348, .pitch = 0, .bareLeft = 220});
+    JudgeRow(photographs, [](Circle& circle) {
+        EXPECT_TRUE(circle.IsClosed());
+        EXPECT_EQ(circle.Surplus(), 1);
+    });
+}
+
 TEST(Circle, ClosesWhereItsLastPictureShowsABareWall) {
     std::vector<Photograph> photographs;
     for (int yaw = 0; yaw < 360; yaw += 20)
@@ -84,5 +96,13 @@ TEST(Circle, ClosesWhereItsLastPictureShowsABareWall) {
     JudgeRow(photographs, [](Circle& circle) {
         EXPECT_TRUE(circle.IsClosed());
         EXPECT_EQ(circle.Surplus(), 0);
+    });
+}
+
+TEST(Circle, IsLongerThanAFewPictures) {
+    // The last one lies to the left of the first.
+    JudgeRow({{"a", 0, 0}, {"b", 30, 0}, {"c", 60, 0}, {"d", 345, 0}}, [](Circle& circle) {
+        EXPECT_FALSE(circle.IsClosed());
+        EXPECT_FALSE(circle.Close());
     });
 }
