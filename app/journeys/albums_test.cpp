@@ -381,6 +381,41 @@ TEST_F(Albums, TheMenuOpensAPictureOrBeginsAnew) {
     });
 }
 
+TEST_F(Albums, AnOrderMadeByHandIsGivenUpOnlyAfterAQuestion) {
+    const std::vector<std::string> row = AddPictures(kRow), column = AddPictures(kColumn);
+    Start({}, [&] {
+        OpenAlbum(row[0], "rado_hori");
+        Drag(PlaceInAlbum(0), Behind(2));
+        WaitForOrder(Named("row", "23145"));
+        for (const char* key : {"Ctrl+N", "Ctrl+O"}) {
+            Press(key);
+            AnswerMessage(kStringDiscardCorrections, "butn_no");
+            WaitForOrder(Named("row", "23145"));
+        }
+        StartAgain(column);
+        AnswerMessage(kStringDiscardCorrections, "butn_no");
+        WaitForOrder(Named("row", "23145"));
+
+        Click("butn_order");
+        WaitForOrder(Named("row", "12345"));
+        Click("butn_back"); // nothing would be lost
+        WaitForPage(kPageStep1);
+        Press("Return");
+        WaitForOrder(Named("row", "12345"));
+        Press("Del");
+        WaitForOrder(Named("row", "2345"));
+        {
+            const FullDisk full;
+            Press("Return");
+            AnswerMessage(kStringCacheNotWritten);
+            WaitForOrder(Named("row", "2345"));
+        }
+        Click("butn_back");
+        AnswerMessage(kStringDiscardCorrections, "butn_yes");
+        WaitForPage(kPageStep1);
+    });
+}
+
 TEST_F(Albums, AStoppedStitchLeavesTheAlbumAsItWas) {
     const std::vector<std::string> row = AddPictures(kRow, 3);
     Start({}, [&] {

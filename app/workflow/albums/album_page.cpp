@@ -2,6 +2,7 @@
 
 #include "app/shell/base/strings.h"
 #include "app/shell/base/texts.h"
+#include "app/shell/dialogs/message_dialog.h"
 #include "app/shell/dialogs/progress_dialog.h"
 #include "app/shell/frame/main_view.h"
 #include "app/shell/frame/opening_pictures.h"
@@ -62,7 +63,7 @@ void CAlbumPage::OnCommand(Command command) {
         table_->WarnIfCurrentIsGone();
     else if (command == kCommandNew)
         OnBack();
-    else if (command == kCommandOpen)
+    else if (command == kCommandOpen && MayDropOrder())
         OpenPictureAsResult(panorama_);
 }
 
@@ -71,8 +72,16 @@ void CAlbumPage::LimitMenu(MenuState& menu) const {
                kCommandPrint, kCommandZoomIn, kCommandZoomOut, kCommandFullScreen, kCommandFileProperties});
 }
 
+// Asks also when another start of the program brings pictures: the panorama has no changes yet about which
+// the user could have been asked.
+bool CAlbumPage::MayDropOrder() const {
+    return !table_->IsChanged() ||
+           ShowMessageById(kStringDiscardCorrections, kButtonsYesNo | kIconQuestion) == kAnswerYes;
+}
+
 void CAlbumPage::OnBack() {
-    MainView().ShowPage(kPageStep1);
+    if (MayDropOrder())
+        MainView().ShowPage(kPageStep1);
 }
 
 void CAlbumPage::OnStitch() {
@@ -91,11 +100,12 @@ void CAlbumPage::OnStitch() {
 }
 
 void CAlbumPage::ShowResult(HeapDib result, GridShape shape) {
-    const bool isTooLarge = IsDibTooLarge(result);
+    const bool maySucceedHere = IsDibTooLarge(result) || table_->IsChanged();
     if (ShowStitchResult(panorama_, result, shape.columns, shape.rows))
         return;
-    // With fewer pictures it may do. The engine needs those back that it has dropped as superfluous.
+    // With fewer pictures it may do, or with room on the disk. The engine needs those back that it has
+    // dropped as superfluous.
     const bool holdsAll = panorama_.StitchSession().PictureCount() == table_->GetCount();
-    if (!isTooLarge || !(holdsAll || table_->Reload()))
-        OnBack();
+    if (!maySucceedHere || !(holdsAll || table_->Reload()))
+        MainView().ShowPage(kPageStep1);
 }

@@ -25,6 +25,7 @@ public:
 
 private:
     void BindDefaults() override;
+    bool MayDropOrder() const;
     void OnBack();
     void OnStitch();
     void ShowResult(HeapDib result, GridShape shape);

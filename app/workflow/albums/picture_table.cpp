@@ -73,7 +73,7 @@ void CPictureTable::SetPictures(const std::vector<ChosenPicture>& pictures, Grid
         loader_.Add(entry, thumbnail);
         paths.push_back(entry.path);
     }
-    places_ = PlacesOf(std::move(paths), shape);
+    places_ = firstPlaces_ = PlacesOf(std::move(paths), shape);
     Layout();
     Rearrange(places_, 0);
     RevealCurrent();

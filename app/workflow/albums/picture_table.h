@@ -35,6 +35,8 @@ public:
     // Gives the panorama a new stitch of the kept arrangement. When it can't, the user has been told and the
     // old one stays.
     bool Reload();
+    // Whether it is another arrangement than the one that came with SetPictures.
+    bool IsChanged() const { return places_ != firstPlaces_; }
     void RemoveCurrent();
     void WarnIfCurrentIsGone() const;
 
@@ -104,7 +106,7 @@ private:
 
     CThumbLoader loader_;
     std::deque<AlbumView> views_; // their items point into the loader's list
-    PathList places_;
+    PathList places_, firstPlaces_;
     int32_t current_ = kNoCell;
     int32_t dragSource_ = kNoCell;
     int32_t pauses_ = 0;
