@@ -38,7 +38,7 @@ Circle::Circle(OverlapWitness& witness, std::vector<int> row) : witness_(witness
 
 // Whether the other pictures that the same length brings together agree.
 bool Circle::IsConfirmed(double length, int end) const {
-    int asked = 1, agreed = 1; // the likeness that gave it
+    int asked = 0, agreed = 0;
     for (int late = 1; late < int(row_.size()); ++late)
         for (int early = 0; early < late; ++early) {
             const double expected = places_[early] + length - places_[late];
@@ -48,7 +48,7 @@ bool Circle::IsConfirmed(double length, int end) const {
             ++asked;
             agreed += found && std::abs(*found - expected) < kTolerance;
         }
-    return 2 * agreed >= asked;
+    return asked == 1 || 2 * agreed >= asked; // a single one counts no more than the likeness itself
 }
 
 bool Circle::Close() {

@@ -106,3 +106,12 @@ TEST(Circle, IsLongerThanAFewPictures) {
         EXPECT_FALSE(circle.Close());
     });
 }
+
+TEST(Circle, ALikenessThatMostOthersContradictClosesNone) {
+    // The last one shows a little of the first two, and a wall where the next ones should be.
+    std::vector<Photograph> photographs;
+    for (const double yaw : {0, 8, 24, 26, 50, 75, 100, 125, 150})
+        photographs.push_back({std::string(1, char('a' + photographs.size())), yaw, 0});
+    photographs.push_back({.name = "z", .yaw = -1, .pitch = 0, .bareRight = 180});
+    JudgeRow(photographs, [](Circle& circle) { EXPECT_FALSE(circle.IsClosed()); });
+}
