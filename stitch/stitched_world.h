@@ -14,10 +14,10 @@ struct StitchedWorld {
     RECT crop{};
 
     StitchedWorld(const std::vector<Photograph>& photographs, int layout, int option, int32_t columns,
-                  int32_t rows)
+                  int32_t rows, int alignmentLevel = 0)
         : world(photographs) {
         const StitchCallbacks callbacks = world.Callbacks();
-        stitch = MosCreateStitch(layout, 0, option, &callbacks);
+        stitch = MosCreateStitch(layout, alignmentLevel, option, &callbacks);
         code = MosLoadImages(stitch, world.Count(), world.Paths(), world.Sizes());
         if (code == 0)
             code = MosAutoStitch(stitch, 0xFFFFFF, &columns, &rows, world.Paths(), &result, &overlaps,

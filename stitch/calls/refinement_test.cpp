@@ -64,6 +64,8 @@ TEST(Refinement, ASeamGoesThroughAPoint) {
         int seam, overlap;        // in the lists
     } cases[] = {
         {"row", kRow, kLayoutRow, 3, 1, 1, 0, 1, 1, 1},
+        {"column", {kTiles[0], kTiles[2]}, kLayoutColumn, 1, 2, 0, 0, 0, 0, 0},
+        {"within a ring", Ring(), kLayoutRing, 10, 1, 4, 0, 1, 4, 4},
         {"across the end of a ring", Ring(), kLayoutRing, 10, 1, 9, 0, 1, 9, 9},
         {"between two rows of tiles", kTiles, kLayoutTiles, 2, 2, 0, 0, 0, 2, 3},
     };
@@ -78,10 +80,12 @@ TEST(Refinement, ASeamGoesThroughAPoint) {
         const std::vector<uint8_t> before = stitched.Pixels();
         const std::vector<uint16_t> oldSeam(seam, seam + seam[0]);
 
+        std::vector<uint16_t> copy(2 + WidthOf(overlap) + HeightOf(overlap)); // that the host holds
         int32_t changed = 0;
         void* result = nullptr;
         auto adjust = [&](const SeamEdit& how, int preview) {
-            return MosAdjustPath(stitched.stitch, c.column, c.row, c.toRight, &how, preview, &changed, &seam,
+            uint16_t* path = copy.data();
+            return MosAdjustPath(stitched.stitch, c.column, c.row, c.toRight, &how, preview, &changed, &path,
                                  &result);
         };
         EXPECT_EQ(adjust(edit, 1), 0);
@@ -91,6 +95,7 @@ TEST(Refinement, ASeamGoesThroughAPoint) {
         // The host has taken the result, and gives it back.
         stitched.world.shown = before;
         MosReleaseResultDIB(stitched.stitch);
+        EXPECT_FALSE(stitched.stitch->result);
         PhotographedWorld::roomFor = 0;
         EXPECT_EQ(adjust(edit, 0), kStitchNoMemory);
         PhotographedWorld::roomFor = INT_MAX;
@@ -100,6 +105,7 @@ TEST(Refinement, ASeamGoesThroughAPoint) {
         EXPECT_EQ(adjust(edit, 0), 0);
         EXPECT_EQ(changed, 1) << "the move that was given up left the seam where it was";
         EXPECT_EQ(seam[2 + seam[1] - middle], beside);
+        EXPECT_TRUE(std::equal(seam, seam + seam[0], copy.begin()));
         ASSERT_NE(result, nullptr);
         const auto [same, differing] = Compare(before, stitched.Pixels(), stitched.stitch->canvas, overlap);
         EXPECT_TRUE(same) << "only the overlap changes";
@@ -444,10 +450,17 @@ TEST(Refinement, PointsPutAPairRight) {
     EXPECT_NE(stitch.camera.focalLength, focal);
     EXPECT_NEAR(WidthOf(stitch.canvas), WidthOf(canvas) + 6, 4);
     EXPECT_EQ(stitched.seamCount, 2);
+
+    const int32_t middle = 1;
+    EXPECT_EQ(MosDeleteImages(&stitch, 1, &middle), 0);
+    const SeamEdit edit{20, 20, -1, -1, -1, -1};
+    EXPECT_EQ(MosAdjustPath(&stitch, 0, 0, 1, &edit, 0, &changed, &stitched.seams[0], &result),
+              kStitchNoPicture)
+        << "the others were never joined";
 }
 
 TEST(Refinement, ACancelledStitchLeavesTheLastOneToCorrect) {
-    StitchedWorld stitched(kTiles, kLayoutTiles, 0, 2, 2);
+    StitchedWorld stitched(kTiles, kLayoutTiles, 0, 2, 2, 1);
     StitchSession& stitch = *stitched.stitch;
     const int width = WidthOf(stitch.canvas);
     int32_t columns = 1, rows = 4;
@@ -464,6 +477,9 @@ TEST(Refinement, ACancelledStitchLeavesTheLastOneToCorrect) {
     };
     EXPECT_EQ(tune(), 0);
     EXPECT_NEAR(WidthOf(stitch.canvas), width, 4);
+    MatchPointSet tuned;
+    EXPECT_EQ(MosGetBestPoints(&stitch, 0, 0, 1, &tuned), 0);
+    EXPECT_TRUE(std::ranges::equal(points.values, tuned.values)) << "they stay where the user put them";
 
     const int32_t last = 3;
     EXPECT_EQ(MosDeleteImages(&stitch, 1, &last), 0);
