@@ -259,6 +259,8 @@ TEST(Composition, ALineShowsAPictureThatWasGivenTwiceOnce) {
     const StitchedWorld stitched(row, kLayoutRow, 0, 4, 1);
     ASSERT_EQ(stitched.code, 0);
     EXPECT_EQ(stitched.seamCount, 2);
+    const StitchedWorld column({{"a", 0, 0}, {"a", 0, 0}, {"b", 0, 23}}, kLayoutColumn, 0, 1, 3);
+    EXPECT_EQ(column.world.Names().substr(0, 3), "a b") << "the host hears which are left";
 }
 
 TEST(Composition, RefusesWhatLiesOutside) {
@@ -267,13 +269,15 @@ TEST(Composition, RefusesWhatLiesOutside) {
     int32_t columns = 2, rows = 1, beyond = 3;
     const int32_t outside[2] = {2, 0}, second[2] = {1, 0};
     auto stitch = [&](const int32_t* reference, int32_t* width) {
-        return MosAutoStitchBySpecifiedBrightness(stitched.stitch, 0, reference, width, &rows, nullptr,
+        return MosAutoStitchBySpecifiedBrightness(stitched.stitch, 0x332211, reference, width, &rows, nullptr,
                                                   &result, nullptr, nullptr, nullptr, nullptr, nullptr);
     };
     EXPECT_EQ(stitch(outside, &columns), kStitchNoReference);
     EXPECT_EQ(stitch(nullptr, &beyond), kStitchNoPicture);
     EXPECT_EQ(stitch(second, &columns), 0);
-    EXPECT_NE(result, nullptr);
+    ASSERT_NE(result, nullptr);
+    const auto* corner = static_cast<const uint8_t*>(result) + sizeof(BITMAPINFOHEADER);
+    EXPECT_EQ(std::vector(corner, corner + 3), (std::vector<uint8_t>{0x33, 0x22, 0x11})) << "bare";
 }
 
 } // namespace

@@ -120,11 +120,15 @@ TEST(PictureList, APictureThatTheHostDoesNotKnowToBeDroppedKeepsItsPlace) {
     stitchAll(album.world.Paths());
     EXPECT_EQ(columns, 3);
     EXPECT_EQ(stitch.grid.entries.size(), 3u) << "now the host knows";
+    EXPECT_EQ(album.world.Names().substr(0, 5), "a c d");
     // Those that a stitch wasn't asked for go when others are added.
     columns = 2;
     stitchAll(album.world.Paths());
     EXPECT_EQ(MosAppendImages(&stitch, 1, album.world.Paths(), album.world.Sizes()), 0);
     EXPECT_EQ(NamesInList(stitch), "aca");
+    stitchAll(album.world.Paths());
+    EXPECT_EQ(MosDeleteImages(&stitch, 1, &second), 0);
+    EXPECT_EQ(NamesInList(stitch), "a") << "or removed";
 }
 
 TEST(PictureList, WhateverIsDoneNextIsDoneToAllPictures) {
@@ -347,6 +351,7 @@ TEST(Ordering, AGridTakenToAndFroGetsItsOrder) {
     int columns = 0, rows = 0;
     ASSERT_EQ(MosAutoOrder(album.stitch, album.world.Paths(), &columns, &rows, 1, 4, 4), 0);
     EXPECT_EQ(NamesInList(*album.stitch), "abcd");
+    EXPECT_EQ(album.world.Names(), "a b c d") << "the host hears of it";
 }
 
 TEST(Ordering, AGridKeepsToWhatTheHostAllows) {
@@ -356,7 +361,7 @@ TEST(Ordering, AGridKeepsToWhatTheHostAllows) {
     const struct {
         int columns, rows, choose, mostColumns, mostRows, foundColumns;
     } cases[] = {
-        {0, 0, 1, 4, 4, 3}, {0, 0, 1, 2, 4, 2}, {2, 3, 0, 4, 4, 2},
+        {0, 0, 1, 4, 4, 3}, {0, 0, 1, 4, 2, 3}, {0, 0, 1, 2, 4, 2}, {2, 3, 0, 4, 4, 2},
         {0, 0, 1, 4, 1, 2}, {2, 3, 1, 4, 4, 3}, {4, 2, 0, 4, 4, 3}, // which aren't asked for, or don't fit
     };
     for (const auto& c : cases) {
