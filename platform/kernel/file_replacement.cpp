@@ -46,11 +46,12 @@ bool IsStillWanted() {
 } // namespace
 
 std::filesystem::path BehindLinks(const std::filesystem::path& path) {
+    constexpr int kMostLinks = 40; // as many as the kernel follows
     std::error_code error;
-    if (!std::filesystem::is_symlink(path, error))
-        return path;
-    const std::filesystem::path real = std::filesystem::weakly_canonical(path, error);
-    return error ? path : real;
+    std::filesystem::path real = path;
+    for (int i = 0; i < kMostLinks && std::filesystem::is_symlink(real, error); i++)
+        real = real.parent_path() / std::filesystem::read_symlink(real, error);
+    return real;
 }
 
 void TakeExtendedAttributes(const std::filesystem::path& fresh, const std::filesystem::path& old) {

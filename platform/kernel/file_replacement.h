@@ -30,7 +30,7 @@ private:
     bool committed_ = false;
 };
 
-// The file that a link names in the end, else the path itself.
+// The file that a link names in the end, also when its disk is gone; else the path itself.
 std::filesystem::path BehindLinks(const std::filesystem::path& path);
 
 // Gives a fresh file what programs noted on the one that it replaces or copies: tags, ratings, where it came

@@ -187,6 +187,11 @@ TEST(Files, AFinishedFileTakesThePlaceOfAnother) {
 
     folder.Write("newer", "newer");
     EXPECT_FALSE(MoveFileExW((folder / "newer").c_str(), (folder / "no/such").c_str(), kReplace));
+    std::filesystem::create_symlink("unplugged/picture", folder.Path() / "far");
+    std::filesystem::create_symlink("far", folder.Path() / "farther");
+    EXPECT_FALSE(MoveFileExW((folder / "newer").c_str(), (folder / "farther").c_str(), kReplace));
+    EXPECT_TRUE(std::filesystem::is_symlink(folder.Path() / "far"));
+    EXPECT_TRUE(std::filesystem::is_symlink(folder.Path() / "farther"));
     SetFileAttributesW((folder / "real").c_str(), FILE_ATTRIBUTE_READONLY);
     EXPECT_FALSE(MoveFileExW((folder / "newer").c_str(), (folder / "real").c_str(), kReplace));
     EXPECT_EQ(folder.Read("real") + folder.Read("newer"), "newnewer");
