@@ -164,6 +164,14 @@ TEST(UnorderedStitch, ClosesARowThatGoesOnBeyondItsFirstPicture) {
         EXPECT_EQ(found.layout, kLayoutRing);
         EXPECT_EQ(found.columns, 9);
     }
+    // Of two that lie close together one is left out, and no other.
+    std::vector<Photograph> circle = {{"x", 84, 0}};
+    for (int i = 0; i < 9; ++i)
+        circle.push_back({std::to_string(i), i * 40.0, 0});
+    PhotographedWorld world(circle);
+    EXPECT_EQ(StitchUnordered(world).columns, 9);
+    const std::string left = world.Names().substr(0, 17);
+    EXPECT_NE(left.find('x') == left.npos, left.find('2') == left.npos) << left;
 }
 
 TEST(UnorderedStitch, KeepsFlatOriginalsFlat) {
