@@ -60,6 +60,17 @@ TEST(UnorderedStitch, FindsTheLayout) {
         {{{"d", 50.5, 12.2}, {"b", 33, 0}, {"c", 12, 16}, {"a", 0, 0}}, kLayoutTiles, 2, 2, "a b c d"},
         {ring, kLayoutRing, 10, 1, "0 1 2 3 4 5 6 7 8 9"},
         {wideRing, kLayoutRing, 7, 1, "0 1 2 3 4 5 6"},
+        // Only the larger pictures tell that the last one leads back to the first.
+        {{{"a", 0, 0, 640, 200},
+          {"b", 60, 0, 640, 200},
+          {"c", 120, 0, 640, 200},
+          {"d", 180, 0, 640, 200},
+          {"e", 240, 0, 640, 200},
+          {.name = "f", .yaw = 313, .pitch = 0, .width = 640, .height = 200, .bareRight = 248}},
+         kLayoutRing,
+         6,
+         1,
+         "a b c d e f"},
     };
     for (const auto& expected : cases) {
         PhotographedWorld world(expected.photographs);
