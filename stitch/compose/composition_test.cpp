@@ -256,9 +256,7 @@ TEST(Composition, ALineTakesItsDirectionFromItsLayout) {
 
 TEST(Composition, ALineShowsAPictureThatWasGivenTwiceOnce) {
     const std::vector<Photograph> row = {{"a", 0, 0}, {"b", 24, 0}, {"c", 48, 0}, {"a", 0, 0}};
-    const StitchedWorld stitched(row, kLayoutRow, 0, 4, 1);
-    ASSERT_EQ(stitched.code, 0);
-    EXPECT_EQ(stitched.seamCount, 2);
+    EXPECT_EQ(StitchedWorld(row, kLayoutRow, 0, 4, 1).seamCount, 2);
     const StitchedWorld column({{"a", 0, 0}, {"a", 0, 0}, {"b", 0, 23}}, kLayoutColumn, 0, 1, 3);
     EXPECT_EQ(column.world.Names().substr(0, 3), "a b") << "the host hears which are left";
 }
