@@ -265,7 +265,13 @@ TEST_F(Framing, TheDialogKeepsToItsLimits) {
         Press("Del");
         WaitFor("OK to go out", [] { return !IsEnabled("Button_OK"); });
         Press("Return");
-        Type(std::string(kLongestItemText + 1, 'i'));
+        // Letters count at once, though the picture follows a moment later.
+        TypeText(std::string(kLongestItemText, 'i'));
+        const RECT slider = PlaceOf(Control("hscrl_fontsize"));
+        Click(POINT{slider.right - 20, MiddleOf(slider).y});
+        AnswerMessage(kStringTextTooLarge);
+        EXPECT_LE(Send(Control<kClassScrollBar>("hscrl_fontsize"), kScrollGetPosition), 46);
+        Type("i");
         AnswerMessage(kStringTextTooLong);
         Press("Backspace");
         WaitFor("one letter less", [] { return TextOf("cedt_text").size() == kLongestItemText - 1; });

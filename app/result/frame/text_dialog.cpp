@@ -210,7 +210,7 @@ void CTextDialog::InitSize() {
     Send(slider, kScrollSetPosition, ToInt(item_.pointSize));
     BindControlHandler(kSizeSlider, [this](ZelObject, uint32_t code, Word param) {
         if (IsSliderMove(code))
-            OnSizeMoved(static_cast<const ScrollMoved*>(param)->position, code == kNotifyDrag);
+            OnSizeMoved(static_cast<const ScrollMoved*>(param)->position, code != kNotifyScrollEnded);
         return 0;
     });
 }
@@ -268,11 +268,13 @@ void CTextDialog::OnFontChosen() {
     Apply();
 }
 
-// A size that is too large is only refused when the thumb is let go there.
-void CTextDialog::OnSizeMoved(int32_t size, bool isDragged) {
-    if (size == ToInt(item_.pointSize) || (isDragged && IsTextTooLarge(size, item_.text.size())))
+// A size that is too large is only refused when the mouse is let go there: a message that opens while it is
+// held would come again and again. Letters count at once, though the text has the last ones a moment later.
+void CTextDialog::OnSizeMoved(int32_t size, bool isHeld) {
+    const size_t length = Prefix().size() + GetElementText(field_->Element()).size();
+    if (size == ToInt(item_.pointSize) || (isHeld && IsTextTooLarge(size, length)))
         return;
-    if (RefuseIfTooLarge(size, item_.text.size())) {
+    if (RefuseIfTooLarge(size, length)) {
         Send(FindControl(kSizeSlider), kScrollSetPosition, ToInt(item_.pointSize));
         return;
     }

@@ -34,7 +34,7 @@ private:
 
     void OnTyped(const std::u16string& words);
     void OnFontChosen();
-    void OnSizeMoved(int32_t size, bool isDragged);
+    void OnSizeMoved(int32_t size, bool isHeld);
     void OnAlignmentChosen(std::string_view name);
     void ChooseColor();
     bool RefuseIfTooLarge(int32_t size, size_t length);
