@@ -130,7 +130,9 @@ int VirtualKey(const QKeyEvent& event) {
     const int place = ByPlace(event.nativeScanCode());
     const bool isLetter = key >= Qt::Key_A && key <= Qt::Key_Z;
     const bool isForeign = key >= 0x80 && key < Qt::Key_Escape;
-    if (place && (place <= '9' || isForeign) && !isLetter) {
+    // French and Swiss keyboards, among others, have one of the keys that zoom among the digits.
+    const bool zooms = key == Qt::Key_Plus || key == Qt::Key_Minus;
+    if (place && (place <= '9' || isForeign) && !isLetter && !zooms) {
         return place;
     }
     if (isLetter || (key >= Qt::Key_0 && key <= Qt::Key_9)) {

@@ -261,6 +261,22 @@ TEST_F(WindowsTest, AKeyThatIsPressedAgainInTheMomentOfItsReleaseIsHeld) {
     SetKeyStateForTests(VK_RETURN, FALSE);
 }
 
+TEST_F(WindowsTest, KeysHaveTheirNamesOnEveryKeyboard) {
+    struct Case {
+        int types;
+        quint32 place;
+        int key;
+    };
+    constexpr quint32 k1 = 10, k6 = 15, kS = 39;
+    for (const Case& one : {Case{Qt::Key_1, k1, '1'}, Case{Qt::Key_Ampersand, k1, '1'}, // French
+                            Case{Qt::Key_Minus, k6, VK_OEM_MINUS},                      // French
+                            Case{Qt::Key_Plus, k1, VK_OEM_PLUS},                        // Swiss
+                            Case{0x42B, kS, 'S'}, Case{Qt::Key_O, kS, 'O'}}) {          // Russian, Dvorak
+        const QKeyEvent event(QEvent::KeyRelease, one.types, Qt::NoModifier, one.place, 0, 0);
+        EXPECT_EQ(ToKeyRecord(event).value().key, one.key) << one.types;
+    }
+}
+
 TEST_F(WindowsTest, AClosedWindowLeavesNoKeyHeld) {
     const HWND popup = Make("popup", WS_POPUP | WS_VISIBLE, {300, 300, 350, 350}, main_);
     for (const int key : {VK_ESCAPE, VK_SHIFT})
