@@ -51,17 +51,25 @@ TEST(SeamChoice, CutsNoNearThings) {
          160, kWidth - 1},
         {"nor are rugs that lie in nearly whole rows",
          [](double row, double column, bool isSecond, uint8_t* pixel) {
-             Paint(pixel, isSecond && column < 160 && int(row / 32) % 2 ? 70 : 100);
+             Paint(pixel, isSecond && column < 185 && int(row / 96) % 2 == 0 ? 70 : 100);
          },
-         140, kWidth - 1},
+         180, kWidth - 1},
         {"clouds show where the second sky is burnt out",
-         [](double, double, bool isSecond, uint8_t* pixel) { Paint(pixel, isSecond ? 255 : 180); },
+         [](double, double, bool isSecond, uint8_t* pixel) {
+             Paint(pixel, 255);
+             pixel[2] = isSecond ? 255 : 180; // red
+         },
          kWidth - 2, kWidth - 1},
         {"clouds show where the first sky is burnt out",
-         [](double, double, bool isSecond, uint8_t* pixel) { Paint(pixel, isSecond ? 180 : 255); }, 0, 1},
-        {"a bright wall that the second picture shows burnt out is no other thing",
+         [](double, double, bool isSecond, uint8_t* pixel) {
+             Paint(pixel, 255);
+             pixel[0] = isSecond ? 180 : 255;
+         },
+         0, 1},
+        {"a bright wall that one of the pictures shows burnt out is no other thing",
          [](double row, double column, bool isSecond, uint8_t* pixel) {
-             const double wall = isSecond ? 255 : 210, pattern = int(row / 16 + column / 16) % 2 ? 60 : 20;
+             const double wall = isSecond == (row < kRows / 2) ? 255 : 210,
+                          pattern = int(row / 16 + column / 16) % 2 ? 60 : 20;
              Paint(pixel, column < kWidth / 2 ? wall : isSecond ? pattern : 20);
          },
          0, kWidth / 2},
@@ -76,6 +84,15 @@ TEST(SeamChoice, CutsNoNearThings) {
              Paint(pixel, 100 + isSecond * (column < kWidth / 2 ? (isTuft ? 2 : -2) : isBlade ? 6 : -6));
          },
          0, kWidth / 2 + 2},
+        {"between things it runs where less of them lies around, above and below, too",
+         [](double row, double column, bool isSecond, uint8_t* pixel) {
+             // Two things with a gap each, and a pillar between them.
+             const int gap = column < kWidth / 2 ? 36 : 164, block = int(std::min(row, kRows - 1 - row)) / 8;
+             const bool isThing = std::abs(column - gap) > 1 && block == (column < kWidth / 2);
+             const bool isPillar = std::abs(column - kWidth / 2) < 20;
+             Paint(pixel, isSecond && (isThing || isPillar) ? (column < kWidth / 2 ? 10 : 28) : 100);
+         },
+         kWidth / 2, kWidth - 1},
         {"what the second picture doesn't show is neither light nor a thing",
          [](double row, double column, bool isSecond, uint8_t* pixel) {
              const double grain = int(row + column) % 2 ? 8 : -8;
