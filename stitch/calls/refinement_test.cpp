@@ -19,7 +19,7 @@ const std::vector<Photograph> kTiles = {{"a", 0, 0},
 std::vector<Photograph> Ring() {
     std::vector<Photograph> ring;
     for (int i = 0; i < 10; ++i)
-        ring.push_back({std::to_string(i), i * 36.0, 0});
+        ring.push_back({std::to_string(i), i * 36.0, i == 9 ? -4.0 : 0});
     return ring;
 }
 
@@ -47,12 +47,13 @@ std::pair<bool, int> Compare(const std::vector<uint8_t>& a, const std::vector<ui
     return {same, differing};
 }
 
-// How to lead a seam through a point beside its middle. Between rows it runs along the other coordinate.
-SeamEdit Beside(const uint16_t* seam, const RECT& overlap, bool toRight, int by = 20) {
-    const int middle = seam[1] - (seam[0] - 2) / 2, column = seam[2 + seam[1] - middle];
+// How to lead a seam through a point beside it, where a part of it ends. Between rows it runs along the other
+// coordinate.
+SeamEdit Beside(const uint16_t* seam, const RECT& overlap, bool toRight, int by = 20, int part = 2) {
+    const int rows = seam[0] - 2, at = seam[1] - rows + rows / part, column = seam[2 + seam[1] - at];
     const int across = toRight ? WidthOf(overlap) : HeightOf(overlap);
     const int beside = column > across / 2 ? column - by : column + by;
-    return {toRight ? beside : middle, toRight ? middle : beside, -1, -1, -1, -1};
+    return {toRight ? beside : at, toRight ? at : beside, -1, -1, -1, -1};
 }
 
 TEST(Refinement, ASeamGoesThroughAPoint) {
@@ -75,7 +76,8 @@ TEST(Refinement, ASeamGoesThroughAPoint) {
         ASSERT_EQ(stitched.code, 0);
         uint16_t*& seam = stitched.seams[c.seam];
         const RECT overlap = stitched.overlaps[c.overlap];
-        const SeamEdit edit = Beside(seam, overlap, c.toRight);
+        // Near its beginning one of the pictures may end beside it.
+        const SeamEdit edit = Beside(seam, overlap, c.toRight, 20, 8);
         const int middle = c.toRight ? edit.y : edit.x, beside = c.toRight ? edit.x : edit.y;
         const std::vector<uint8_t> before = stitched.Pixels();
         const std::vector<uint16_t> oldSeam(seam, seam + seam[0]);

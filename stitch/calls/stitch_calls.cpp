@@ -7,11 +7,10 @@
 
 namespace {
 
-// Lists where pictures overlap, in result coordinates, and the seams there. The composition made room for it.
+// Lists where pictures overlap, in result coordinates, and the seams there. The composition left both lists
+// empty, with room for it.
 void FillLists(StitchSession& session) {
     ImageGrid& grid = session.grid;
-    session.overlaps.clear();
-    session.seams.clear();
     const auto addOverlap = [&](const RECT& a, const RECT& b) {
         const RECT both = Intersect(a, b);
         session.overlaps.push_back(IsEmpty(both) ? RECT{}
