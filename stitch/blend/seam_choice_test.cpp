@@ -73,6 +73,13 @@ TEST(SeamChoice, CutsNoNearThings) {
              Paint(pixel, column < kWidth / 2 ? wall : isSecond ? pattern : 20);
          },
          0, kWidth / 2},
+        {"and wires before it hide little of it",
+         [](double row, double column, bool isSecond, uint8_t* pixel) {
+             const double wall = isSecond ? 255 : 210, wire = isSecond ? 10 : 100;
+             const double leaves = !isSecond ? 100 : int(row + column) % 2 ? 200 : 10;
+             Paint(pixel, column < kWidth / 2 ? leaves : int(column) % 8 == 4 ? wire : wall);
+         },
+         kWidth - 10, kWidth - 1},
         {"but not at the price of a cut",
          [](double, double column, bool isSecond, uint8_t* pixel) {
              Paint(pixel, isSecond ? 255 : column < kWidth / 2 ? 220 : 100);

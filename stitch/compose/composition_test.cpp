@@ -4,6 +4,7 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <cstdlib>
 #include <filesystem>
 #include <unistd.h>
@@ -19,7 +20,7 @@ Matrix3d ToWorld(const StitchedWorld& stitched, const Photograph& first) {
            stitched.stitch->grid.entries[0].placement.Transposed();
 }
 
-// How far the crop of a result is from the world on average, in levels.
+// How far the worst tenth of a result's crop is from the world on average, in levels.
 double Difference(const StitchedWorld& stitched, const Photograph& first) {
     StitchSession& stitch = *stitched.stitch;
     CImage result;
@@ -29,7 +30,8 @@ double Difference(const StitchedWorld& stitched, const Photograph& first) {
         int(stitch.camera.focalLength * 2 * std::numbers::pi + 0.5) / (2 * std::numbers::pi);
     const Matrix3d toWorld = ToWorld(stitched, first);
     const RECT& crop = stitched.crop;
-    double sum = 0;
+    std::array<double, 10> sums{}; // side by side
+    const double width = WidthOf(crop) / 10.0;
     for (int y = crop.top; y < crop.bottom; ++y)
         for (int x = crop.left; x < crop.right; ++x) {
             const PlanePoint at{double(x + stitch.canvas.left), double(y + stitch.canvas.top)};
@@ -42,9 +44,9 @@ double Difference(const StitchedWorld& stitched, const Photograph& first) {
                 stitched.world.Look(std::atan2(v.x, -v.z), std::atan2(v.y, std::hypot(v.x, v.z)), expected);
             }
             for (int c = 0; c < 3; ++c)
-                sum += std::abs(result.Row(y)[3 * x + c] - expected[c]);
+                sums[int((x - crop.left) / width)] += std::abs(result.Row(y)[3 * x + c] - expected[c]);
         }
-    return sum / (3.0 * WidthOf(crop) * HeightOf(crop));
+    return *std::ranges::max_element(sums) / (3 * width * HeightOf(crop));
 }
 
 Photograph OfWall(const char* name, double x, double y, double gain = 1) {
@@ -101,7 +103,7 @@ TEST(Composition, ShowsTheWorld) {
          1,
          0,
          0,
-         6,
+         8,
          {OfWall("a", 0, 0, 0.8), OfWall("b", 200, 5, 1.2), OfWall("c", 410, -4, 0.9)}},
         {"flat tiles",
          kLayoutTiles,
