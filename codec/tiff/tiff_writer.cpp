@@ -1,5 +1,6 @@
 // Writes one picture as a TIFF file, with its descriptions and its EXIF and GPS directories.
 #include "codec/format_plug.h"
+#include "codec/grey_palettes.h"
 #include "codec/io/pixel_order.h"
 #include "codec/metadata/exif_leftovers.h"
 #include "codec/metadata/extended_xmp.h"
@@ -133,21 +134,15 @@ uint16_t TiffWriter::ChoosePhotometric() const {
         return PHOTOMETRIC_RGB;
     if (!info.hasPalette)
         return PHOTOMETRIC_MINISBLACK;
-    const auto isLevel = [&](int i, int level) {
-        const PaletteColor& color = info.palette[i];
-        return color.blue == level && color.green == level && color.red == level;
-    };
-    if (oneBit_ && isLevel(0, 0) && isLevel(1, 255))
+    if (oneBit_ && IsGreyRamp(info.palette, 2))
         return PHOTOMETRIC_MINISBLACK;
-    if (oneBit_ && isLevel(0, 255) && isLevel(1, 0))
+    if (oneBit_ && IsGreyRamp(info.palette, 2, 255, 0))
         return PHOTOMETRIC_MINISWHITE;
     // Grey pictures come with a ramp. A profile of colours tells that it is a palette.
     constexpr size_t kColorSpaceAt = 16;
-    bool isRamp = info.paletteCount == 256 &&
-                  (colorProfile_.size() <= kColorSpaceAt || colorProfile_[kColorSpaceAt] != 'R');
-    for (int i = 0; i < 256 && isRamp; i++)
-        isRamp = isLevel(i, i);
-    return isRamp ? PHOTOMETRIC_MINISBLACK : PHOTOMETRIC_PALETTE;
+    const bool isInColor = colorProfile_.size() > kColorSpaceAt && colorProfile_[kColorSpaceAt] == 'R';
+    return !isInColor && info.paletteCount == 256 && IsGreyRamp(info.palette, 256) ? PHOTOMETRIC_MINISBLACK
+                                                                                   : PHOTOMETRIC_PALETTE;
 }
 
 void TiffWriter::SetLayout() {
@@ -163,6 +158,9 @@ void TiffWriter::SetLayout() {
     TIFFSetField(tiff, TIFFTAG_COMPRESSION, compression);
     if (compression == COMPRESSION_JPEG)
         TIFFSetField(tiff, TIFFTAG_JPEGQUALITY, kJpegQuality);
+    const bool isForNumbers = compression == COMPRESSION_ADOBE_DEFLATE || compression == COMPRESSION_LZW;
+    if (isForNumbers && photometric != PHOTOMETRIC_PALETTE && !oneBit_) // or photographs would hardly shrink
+        TIFFSetField(tiff, TIFFTAG_PREDICTOR, PREDICTOR_HORIZONTAL);
     TIFFSetField(tiff, TIFFTAG_ROWSPERSTRIP, kRowsPerStrip);
     if (photometric == PHOTOMETRIC_PALETTE)
         SetPalette();

@@ -1,5 +1,6 @@
 // Pictures and layers become picture files. Every file is written beside its target and replaces it when it
 // is whole, so that nothing that goes wrong costs anybody a photograph.
+#include "codec/grey_palettes.h"
 #include "imaging/color/color_reduction.h"
 #include "imaging/files/picture_writer.h"
 #include "imaging/render/stack_drawing.h"
@@ -117,22 +118,8 @@ int32_t TiffCompressionOf(const ImageInfo& source) {
     return source.compression >= 0 && source.compression < 9 ? kCodes[source.compression] : 0;
 }
 
-bool IsLevel(const PaletteColor& color, int32_t level) {
-    return color.blue == level && color.green == level && color.red == level;
-}
-
 bool IsBlackAndWhite(const ImageInfo& info) {
-    const PaletteColor &first = info.palette[0], &second = info.palette[1];
-    return info.paletteCount == 2 &&
-           ((IsLevel(first, 0) && IsLevel(second, 255)) || (IsLevel(first, 255) && IsLevel(second, 0)));
-}
-
-// What a grey picture gets where the format takes no other pixels of 8 bits.
-bool IsGreyRamp(const ImageCreateInfo& info) {
-    bool isRamp = info.paletteCount == 256;
-    for (int32_t i = 0; i < 256 && isRamp; ++i)
-        isRamp = IsLevel(info.palette[i], i);
-    return isRamp;
+    return info.paletteCount == 2 && (IsGreyRamp(info.palette, 2) || IsGreyRamp(info.palette, 2, 255, 0));
 }
 
 // What is written, and how.
@@ -255,7 +242,9 @@ int32_t HandOverItem(ZelEngineObject*, int32_t id, void* value, int32_t size, in
 bool ProfileFits(std::string_view profile, const ImageCreateInfo& info) {
     constexpr size_t kColorSpaceAt = 16;
     const std::string_view space = profile.substr(std::min(kColorSpaceAt, profile.size()), 4);
-    if (info.colorModel == kColorPalette && IsGreyRamp(info))
+    // What a grey picture gets where the format takes no other pixels of 8 bits.
+    const bool isRamp = info.paletteCount == 256 && IsGreyRamp(info.palette, 256);
+    if (info.colorModel == kColorPalette && isRamp)
         return space == "GRAY" || space == "RGB ";
     return space == (info.colorModel == kColorGrey   ? "GRAY"
                      : info.colorModel == kColorCmyk ? "CMYK"

@@ -66,15 +66,23 @@ bool IsForRotating(std::u16string_view path) {
 }
 
 // What the file is, whatever its name says. Those with wide samples would lose half of their bits.
-int32_t FormatForRotating(const std::u16string& path) {
+std::optional<ImageInfo> InfoForRotating(const std::u16string& path) {
     ImageInfo info{};
     info.size = sizeof info;
     if (!IsForRotating(path) || zelGetImageInfo(nullptr, path.c_str(), &info) != 0)
-        return kNoImageFormat;
+        return {};
     const bool hasWideSamples =
         info.colorModel == kColorRgb ? info.bits > kPixel32 : info.bits > 8 && info.colorModel != kColorCmyk;
     constexpr int32_t kFormats[] = {kFormatJpeg, kFormatTiff, kFormatGif, kFormatLmd};
-    return !hasWideSamples && std::ranges::count(kFormats, info.format) ? info.format : kNoImageFormat;
+    return !hasWideSamples && std::ranges::count(kFormats, info.format) ? std::optional(info) : std::nullopt;
+}
+
+// Packed as it was, or else without a loss: pixels that were JPEG data would suffer with each turn.
+TiffSaveOptions PackingOf(const ImageInfo& tiff) {
+    constexpr int32_t kNotPacked = 0, kFax3 = 2, kFax4 = 3, kDeflate = 5, kLzw = 6;
+    constexpr int32_t kPackings[] = {kDeflate, kNotPacked, kFax4, kFax3, kFax4, kLzw}; // by the file's number
+    const auto number = static_cast<uint32_t>(tiff.compression);
+    return {0, number < std::size(kPackings) ? kPackings[number] : kDeflate, 0};
 }
 
 RotateFault TurnJpeg(const std::u16string& path, const PixelTurn& turn, const ScratchFile& turned) {
@@ -125,16 +133,19 @@ void DescribeTurned(ZelObject picture, const PixelTurn& turn) {
     Send(picture, kPictureSetProperty, 0, &record);
 }
 
-RotateFault TurnAndSave(const std::u16string& path, const PixelTurn& turn, int32_t format,
+RotateFault TurnAndSave(const std::u16string& path, const PixelTurn& turn, const ImageInfo& info,
                         const ScratchFile& turned) {
-    const ObjectRef picture = LoadStoredPicture(path, nullptr, format != kFormatLmd);
+    const ObjectRef picture = LoadStoredPicture(path, nullptr, info.format != kFormatLmd);
     if (picture && HasTextLayer(picture))
         return RotateFault::Unsupported;
     if (!picture || !TurnPicture(picture, turn))
         return RotateFault::Unreadable;
     DescribeTurned(picture, turn);
-    return turned && SaveImageToPath(picture, turned.Path(), format) == 0 ? RotateFault::None
-                                                                          : RotateFault::NotSaved;
+    const TiffSaveOptions packing = PackingOf(info);
+    const void* const options = info.format == kFormatTiff ? &packing : nullptr;
+    return turned && SaveImageToPath(picture, turned.Path(), info.format, options) == 0
+               ? RotateFault::None
+               : RotateFault::NotSaved;
 }
 
 // A photo that doesn't tell when it was taken belongs to its series by the time of its file. That moves on by
@@ -182,20 +193,20 @@ RotateFault RotatePictureFile(const std::u16string& path, int32_t angle) {
     const ObjectRef info = LoadPictureInfoFromPath(path);
     if (!info)
         return RotateFault::Unreadable;
-    const int32_t format = FormatForRotating(path);
-    if (format == kNoImageFormat)
+    const std::optional<ImageInfo> file = InfoForRotating(path);
+    if (!file)
         return RotateFault::Unsupported;
 
     const PixelTurn turn =
         PixelTurn::OfDocument(Send(info, kPictureGetHandle)).Then(PixelTurn::OfAngle(angle));
     ScratchFile turned(FolderOfPath(path));
-    RotateFault fault = format == kFormatJpeg ? TurnJpeg(path, turn, turned) : RotateFault::Unsupported;
+    RotateFault fault = file->format == kFormatJpeg ? TurnJpeg(path, turn, turned) : RotateFault::Unsupported;
     if (fault != RotateFault::None) {
         const RewriteLoss loss = zelGetRewriteLoss(path.c_str());
         if (loss == kRewriteHidesDamage)
             return RotateFault::Unreadable;
-        if (format != kFormatJpeg && loss != kRewriteLosesContent)
-            fault = TurnAndSave(path, turn, format, turned);
+        if (file->format != kFormatJpeg && loss != kRewriteLosesContent)
+            fault = TurnAndSave(path, turn, *file, turned);
     }
     if (fault != RotateFault::None)
         return fault;

@@ -224,6 +224,26 @@ TEST_F(PictureTest, ResolutionsTurnWithTheFile) {
     }
 }
 
+TEST_F(PictureTest, ATurnedTiffStaysPacked) {
+    const std::string page = "-monochrome -depth 1 ";
+    const std::pair<std::string, const char*> cases[] = {
+        {"-compress none", "1 -"},       {"-compress LZW", "5 2"},
+        {"-compress JPEG", "8 2"},       {"-compress RLE", "8 2"},
+        {page + "-compress Fax", "3 -"}, {page + "-compress Group4", "4 -"},
+        {page + "-compress Zip", "8 -"}, {"-colors 99 -compress LZW", "5 -"}};
+    std::string files, packings;
+    for (const auto& [made, packing] : cases) { // the second number is the predictor, for photographs alone
+        const std::string name = std::to_string(packings.size()) + ".tif";
+        Shell("convert " + kDrawing + made + " " + name);
+        const std::string turned = SeenByMagick(name + " -rotate -90");
+        ASSERT_EQ(RotatePictureFile(folder / name, 90), RotateFault::None);
+        EXPECT_LE(MeanDifference(SeenByMagick(name), turned), 0.5) << made; // levels of palettes are rounded
+        files += name + " ";
+        packings += packing + std::string("\n");
+    }
+    EXPECT_EQ(Output("exiftool -q -f -n -p '$Compression $Predictor' " + files), packings);
+}
+
 TEST_F(PictureTest, ATurnedFileWithoutADateStaysInItsSeries) {
     constexpr int64_t kWritten = 1'000'000'000;
     Shell("convert " + kDrawing +
