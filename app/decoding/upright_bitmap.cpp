@@ -62,6 +62,27 @@ HeapBlock MakeUprightDib(ZelPicture* document, Fill fill) {
     return dib;
 }
 
+// Many cameras embed no profile for Adobe RGB, but tell of it by these two tags.
+bool IsInAdobeRgb(ZelPicture* document) {
+    constexpr int32_t kItemInteropIndex = kItemTagsInterop + 1;
+    uint16_t space = 0;
+    char16_t index[4] = {};
+    zelGetExifInfo(document, kItemColorSpace, &space, sizeof space);
+    zelGetExifInfo(document, kItemInteropIndex, index, sizeof index);
+    return space != kStandardColors && std::u16string_view(index, 3) == u"R03";
+}
+
+// Null when the picture doesn't say which colours it has.
+ZelProfile OpenProfileOf(ZelPicture* document) {
+    const int32_t size = zelGetExifInfo(document, kItemColorProfile, nullptr, 0);
+    if (size <= 0)
+        return IsInAdobeRgb(document) ? zelMakeAdobeRgbProfile() : nullptr;
+    std::vector<uint8_t> bytes(size);
+    zelGetExifInfo(document, kItemColorProfile, bytes.data(), size);
+    const ZelProfileRecord record{kProfileInMemory, bytes.data(), bytes.size()};
+    return zelGetDefaultColorSystem()->openProfile(&record);
+}
+
 OwnedPicture Import(const std::u16string& path, int32_t mode) {
     OwnedPicture document(zelCreatePicture(nullptr));
     ImportOptions options{};
@@ -134,14 +155,8 @@ HeapBlock NewDib(SIZE size) {
 }
 
 ProfileConversion::ProfileConversion(ZelPicture* document) {
-    const int32_t size = zelGetExifInfo(document, kItemColorProfile, nullptr, 0);
-    const ZelColorSystem* colors = size > 0 ? zelGetDefaultColorSystem() : nullptr;
-    if (!colors)
-        return;
-    std::vector<uint8_t> bytes(size);
-    zelGetExifInfo(document, kItemColorProfile, bytes.data(), size);
-    const ZelProfileRecord record{kProfileInMemory, bytes.data(), bytes.size()};
-    const ZelProfile source = colors->openProfile(&record), target = colors->defaultProfile(colors);
+    const ZelColorSystem* colors = zelGetDefaultColorSystem();
+    const ZelProfile source = OpenProfileOf(document), target = colors->defaultProfile(colors);
     if (!source)
         return;
     if (target && colors->isRgbProfile(source) && !colors->isSameProfile(source, target))

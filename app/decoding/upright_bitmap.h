@@ -13,7 +13,11 @@ using HeapDib = HANDLE;
 // A packed 24-bit bitmap whose rows are black; empty when there is no memory.
 HeapBlock NewDib(SIZE size);
 
-// From the colours of a picture's own profile to those of the screen.
+// What a picture says of its colours, beside its profile.
+constexpr int32_t kItemColorSpace = kItemTagsExif + 28;
+constexpr uint16_t kStandardColors = 1; // sRGB
+
+// From the colours of a picture to those of the screen.
 class ProfileConversion {
 public:
     explicit ProfileConversion(ZelPicture* document);
@@ -21,7 +25,7 @@ public:
     ProfileConversion& operator=(const ProfileConversion&) = delete;
     ~ProfileConversion();
 
-    // False when the picture has no profile, or one that changes nothing.
+    // False when the picture doesn't name its colours, or they are the screen's.
     explicit operator bool() const { return transform_ != nullptr; }
     // 24-bit pixels, in place.
     void Convert(uint8_t* rows, SIZE size, ptrdiff_t stride) const;

@@ -358,9 +358,10 @@ std::vector<uint8_t> BuildMeta(ExifGroups groups) {
 TiffExif BuildTiffExif(ExifGroups groups, uint32_t offset) {
     auto& exif = groups[kGroupExif];
     const auto& gps = groups[kGroupGps];
+    const auto& interop = groups[kGroupInterop];
     const auto& maker = groups[kGroupMaker];
-    if (exif)
-        exif->erase(kTagInteropDirectory);
+    if (Has(interop))
+        Name(exif, kTagInteropDirectory, 0);
     if (Has(maker))
         NameMakerNote(exif, MakerNoteSize(*maker), 0);
 
@@ -368,12 +369,16 @@ TiffExif BuildTiffExif(ExifGroups groups, uint32_t offset) {
     Places places(offset);
     const TiffValue pinnedNote = PinMakerNote(exif, offset, places);
     result.exifOffset = Has(exif) ? places.Take(exif) : 0;
+    const uint32_t interopAt = Has(interop) ? places.Take(interop) : 0;
     const uint32_t makerAt = Has(maker) ? places.Take(MakerNoteSize(*maker)) : 0;
     result.gpsOffset = Has(gps) ? places.Take(gps) : 0;
+    if (interopAt != 0)
+        Name(exif, kTagInteropDirectory, interopAt);
     if (makerAt != 0)
         NameMakerNote(exif, MakerNoteSize(*maker), makerAt);
     Pieces pieces(offset, groups.isBigEndian);
     pieces.Put(result.exifOffset, exif);
+    pieces.Put(interopAt, interop);
     pieces.PutMakerNote(makerAt, maker);
     pieces.Put(result.gpsOffset, gps);
     pieces.Put(pinnedNote.offset, pinnedNote.bytes);

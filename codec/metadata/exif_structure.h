@@ -25,8 +25,8 @@ std::vector<uint8_t> BuildExif(ExifGroups groups, const Thumbnail* thumbnail);
 std::vector<uint8_t> BuildEmptyExif(bool isBigEndian);
 std::vector<uint8_t> BuildMeta(ExifGroups groups);
 
-// EXIF and GPS directories for a TIFF file, to be written at `offset`. The interoperability directory stays
-// out; a maker note stays at its offset as in BuildExif.
+// EXIF and GPS directories for a TIFF file, to be written at `offset`. A maker note stays at its offset as in
+// BuildExif.
 struct TiffExif {
     std::vector<uint8_t> bytes;
     uint32_t exifOffset = 0, gpsOffset = 0; // 0: there is none

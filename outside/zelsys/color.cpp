@@ -261,3 +261,15 @@ const ZelColorSystem* zelGetDefaultColorSystem() {
                                          {},      CreateChain, IsCmyk};
     return &table;
 }
+
+ZelProfile zelMakeAdobeRgbProfile() {
+    constexpr cmsCIExyY kWhite = {0.3127, 0.3290, 1};
+    constexpr cmsCIExyYTRIPLE kPrimaries = {{0.64, 0.33, 1}, {0.21, 0.71, 1}, {0.15, 0.06, 1}};
+    constexpr double kGamma = 563 / 256.0;
+    cmsToneCurve* const curve = cmsBuildGamma(nullptr, kGamma);
+    cmsToneCurve* const curves[] = {curve, curve, curve};
+    auto profile = std::make_shared<Profile>();
+    profile->opened.reset(cmsCreateRGBProfile(&kWhite, &kPrimaries, curves));
+    cmsFreeToneCurve(curve);
+    return new ZelColorProfile{std::move(profile)};
+}

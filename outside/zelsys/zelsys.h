@@ -269,6 +269,8 @@ struct ZelColorSystem {
 };
 
 EXPORTED_C const ZelColorSystem* zelGetDefaultColorSystem();
+// Adobe RGB (1998), which cameras may use without embedding its profile. Closed like one that was opened.
+EXPORTED_C ZelProfile zelMakeAdobeRgbProfile();
 
 // ---- Display of bitmaps
 

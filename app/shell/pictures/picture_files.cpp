@@ -175,10 +175,12 @@ void MarkUpright(ZelObject picture) {
 }
 
 void ApplyEmbeddedProfile(ZelObject picture) {
-    if (const ProfileConversion colors{DocumentOf(picture)})
+    if (const ProfileConversion colors{DocumentOf(picture)}) {
         for (int32_t i = 1; ZelObject layer = Send(picture, kPictureGetLayer, i); ++i)
             if (Send(layer, kLayerGetDepth) == kPixel24)
                 ConvertLayer(layer, colors);
+        SetMetadata(picture, kItemColorSpace, &kStandardColors, sizeof kStandardColors);
+    }
     SetMetadata(picture, kItemColorProfile, nullptr, 0);
 }
 

@@ -82,6 +82,20 @@ TEST_F(PictureTest, ColorsAreConvertedOnce) {
     EXPECT_LT(MeanDifference(PixelsOf(LoadPictureFromPath(folder / "saved.TIFF")), plain), 2);
 }
 
+TEST_F(PictureTest, CamerasMayTellOfAdobeRgbWithoutAProfile) {
+    Shell("convert " + kDrawing + "-quality 98 plain.jpg && convert plain.jpg -profile " + kProfiles +
+          "srgb.icc -profile " + kProfiles +
+          "a98.icc +profile icc -sampling-factor 1x1 wide.jpg && "
+          "exiftool -q -n -ColorSpace=65535 -InteropIndex=R03 wide.jpg && "
+          "exiftool -q -n -ColorSpace=1 -o edited.jpg wide.jpg");
+    const std::string plain = SeenByMagick("plain.jpg"), wide = SeenByMagick("wide.jpg");
+    ASSERT_GT(MeanDifference(wide, plain), 6);
+    EXPECT_LT(MeanDifference(PixelsOfDib(LoadUprightDib(folder / "wide.jpg", nullptr).Handle()), plain), 2);
+    EXPECT_LT(MeanDifference(PixelsOfDib(LoadUprightDib(folder / "edited.jpg", nullptr).Handle()), wide), 1);
+    ASSERT_TRUE(SavePictureByExtension(LoadPictureFromPath(folder / "wide.jpg"), folder / "saved.tif"));
+    EXPECT_LT(MeanDifference(PixelsOf(LoadPictureFromPath(folder / "saved.tif")), plain), 2) << "once";
+}
+
 TEST_F(PictureTest, OneThatIsTooLargeForTheEngineIsRefusedUnread) {
     // 40,000 x 40,000 pixels of one bit each; the file takes no room on the disk.
     constexpr char kHead[] = "BM\0\0\0\0\0\0\0\0\x3E\0\0\0\x28\0\0\0\x40\x9C\0\0\x40\x9C\0\0\1\0\1\0";
@@ -189,11 +203,12 @@ TEST_F(PictureTest, FilesAreTurnedAsTheyAreSeen) {
     Shell("convert " + kDrawing +
           "-sampling-factor 2x2 even.jpg && convert even.jpg -crop 47x160+0+0 +repage " +
           "-quality 98 odd.jpg && convert even.jpg a.tif && convert even.jpg -colors 64 a.gif");
-    Shell("exiftool -q -Orientation#=6 -Model=Eye -ExifImageWidth=47 -XMP-tiff:Orientation#=6 "
+    Shell("exiftool -q -Orientation#=6 -Model=Eye -InteropIndex=R03 -ExifImageWidth=47 "
+          "-XMP-tiff:Orientation#=6 "
           "-XMP-tiff:ImageWidth=47 '-RegionInfo={RegionList=[{Area={X=0.2,Y=0.3},Name=Ann}]}' "
           "'-icc_profile<=" +
           kProfiles + "a98.icc' even.jpg odd.jpg a.tif");
-    const std::string tags = "exiftool -s3 -Model -ProfileDescription ";
+    const std::string tags = "exiftool -s3 -Model -InteropIndex -ProfileDescription ";
     for (const std::string name : {"even.jpg", "odd.jpg", "a.tif", "a.gif"}) {
         for (const int angle : {90, 270}) { // the first undoes the orientation tag
             SCOPED_TRACE(name + " " + std::to_string(angle));
