@@ -180,7 +180,7 @@ TEST_F(Choosing, PicturesThatWillNotDoLeaveThePageUsable) {
     });
 }
 
-TEST_F(Choosing, APictureThatIsCutOffIsNamedAndNotStitched) {
+TEST_F(Choosing, APictureThatIsCutOffIsNamedAndNeitherStitchedNorOpened) {
     const std::vector<std::string> row = AddPictures(kRow);
     const auto resize = [](const std::string& path, int64_t by) {
         fs::resize_file(path, fs::file_size(path) + by);
@@ -195,6 +195,9 @@ TEST_F(Choosing, APictureThatIsCutOffIsNamedAndNotStitched) {
         WaitForMessage(kStringUnreadablePicture);
         EXPECT_THAT(TextOf("view_text"), testing::EndsWith("\nrow-5.jpg"));
         Click("butn_ok");
+        WillChooseFiles({row[4]});
+        Press("Ctrl+O");
+        AnswerMessage(kStringCannotOpen);
         Click("chck_CropMarquee");
         ClickThumbnail("row-5.jpg");
         WaitForChosen(4);

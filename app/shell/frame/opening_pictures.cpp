@@ -8,6 +8,7 @@
 #include "app/shell/frame/main_view.h"
 #include "app/shell/pictures/picture_files.h"
 #include "app/shell/pictures/picture_layers.h"
+#include "codec/rewriting.h"
 
 void OpenPictureAsResult(Panorama& panorama) {
     constexpr int32_t kLeastWidth = 200;
@@ -15,7 +16,9 @@ void OpenPictureAsResult(Panorama& panorama) {
     if (path.empty())
         return;
     LongWork work(kStringLoading);
-    const auto load = [](const std::u16string& path) { return LoadPictureFromPath(path); };
+    const auto load = [](const std::u16string& path) { // a grey rest would be taken for the picture
+        return zelIsCutOff(path.c_str()) ? ObjectRef() : LoadPictureFromPath(path);
+    };
     const bool isOpenable = IsOpenablePictureExtension(FindExtension(path));
     const auto loaded = isOpenable ? RunErrand(path, work.ForErrand(), load, path) : ObjectRef();
     const ObjectRef picture = loaded.value_or(ObjectRef());
