@@ -53,17 +53,18 @@ TEST(CoarseMatch, FindsHowANeighbourLies) {
         int dx, dy;
         double degrees, gain;
         bool toRight;
-    } cases[] = {{"beside", 40, 2, 0, 1, true},
-                 {"nearly on top", 3, -2, 0, 1, true},
-                 {"far", 60, 0, 0, 1, true},
-                 {"too low", 36, 9, 0, 1, true},
-                 {"above", -3, 30, 0, 1, false},
-                 {"far above", 2, 44, 0, 1, false},
-                 {"beside and above", 9, 27, 0, 1, false},
-                 {"dim", 35, 1, 0, 0.5, true},
-                 {"turned", 30, 2, 5, 1, true},
-                 {"turned back", 30, 2, -5, 1, true},
-                 {"above and turned", 2, 20, 4, 1, false}};
+        double score;
+    } cases[] = {{"beside", 40, 2, 0, 1, true, 2.547},
+                 {"nearly on top", 3, -2, 0, 1, true, 2.539},
+                 {"far", 60, 0, 0, 1, true, 2.523},
+                 {"too low", 36, 9, 0, 1, true, 2.555},
+                 {"above", -3, 30, 0, 1, false, 2.555},
+                 {"far above", 2, 44, 0, 1, false, 2.566},
+                 {"beside and above", 9, 27, 0, 1, false, 2.563},
+                 {"dim", 35, 1, 0, 0.5, true, 2.215},
+                 {"turned", 30, 2, 5, 1, true, 1.043},
+                 {"turned back", 30, 2, -5, 1, true, 1.574},
+                 {"above and turned", 2, 20, 4, 1, false, 1.586}};
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
         const CoarseMatch found =
@@ -72,6 +73,7 @@ TEST(CoarseMatch, FindsHowANeighbourLies) {
         EXPECT_NEAR(found.dx, c.dx, 1);
         EXPECT_NEAR(found.dy, c.dy, 1);
         EXPECT_NEAR(found.angle * 180 / std::numbers::pi, c.degrees, 2);
+        EXPECT_NEAR(found.score, c.score, 0.01);
     }
 }
 

@@ -98,6 +98,26 @@ TEST(Keypoints, FindTheSameSceneAgain) {
     }
 }
 
+TEST(Keypoints, OfASceneStayAsTheyWere) {
+    // How much their descriptors hold in each cell, and in each direction.
+    constexpr int kKeypoints = 242;
+    constexpr int kCells[] = {127, 167, 166, 123, 205, 378, 380, 193, 190, 374, 372, 189, 117, 166, 163, 120};
+    constexpr int kDirections[] = {560, 429, 411, 386, 412, 391, 404, 438};
+    const SiftContext scene = Detected(Scene(1).Draw(240, 200, Same));
+    const int count = int(scene.Keypoints().size());
+    EXPECT_NEAR(count, kKeypoints, 2);
+    int cells[16] = {}, directions[8] = {};
+    for (const SiftKeypoint& point : scene.Keypoints())
+        for (int i = 0; i < 128; ++i) {
+            cells[i / 8] += point.descriptor[i];
+            directions[i % 8] += point.descriptor[i];
+        }
+    for (int i = 0; i < 16; ++i)
+        EXPECT_NEAR(cells[i] / count, kCells[i], 2) << i;
+    for (int i = 0; i < 8; ++i)
+        EXPECT_NEAR(directions[i] / count, kDirections[i], 2) << i;
+}
+
 TEST(Keypoints, DifferentScenesDoNotMatch) {
     const SiftContext one = Detected(Scene(2).Draw(200, 200, Same));
     EXPECT_TRUE(SiftMatchContexts(one, Detected(Scene(3).Draw(200, 200, Same))).empty());

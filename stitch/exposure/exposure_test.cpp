@@ -85,6 +85,9 @@ TEST(Exposure, APictureFromElsewhereIsNamedAndChangesNoOther) {
                 EXPECT_NEAR(together.stitch->grid.entries[i].exposure[1][level], level, 3);
             EXPECT_EQ(together.stitch->grid.entries[2].exposure[1][level], level);
         }
+        ImageEntry& entry = together.stitch->grid.entries[0];
+        (isRow ? entry.right : entry.lower).overlapHere = {};
+        EXPECT_THROW(EqualizeExposure(*together.stitch, true), CodedError);
     }
 }
 
@@ -161,12 +164,12 @@ TEST(Exposure, WhatStandsInOnePictureOnlyColoursNone) {
     }
 }
 
-// Two pictures of the same: a grey wall with a door, a quarter of it, that may have changed.
+// Two pictures of the same: a grey wall with a door, mostly a quarter of it, that may have changed.
 struct Doors {
     using Colour = std::array<uint8_t, 3>;
+    static constexpr int kSide = 40;
 
-    Doors(std::array<uint8_t, 2> walls, std::array<Colour, 2> doors) {
-        constexpr int kSide = 40;
+    Doors(std::array<uint8_t, 2> walls, std::array<Colour, 2> doors, int doorWidth = kSide / 4) {
         session.camera.model = kModelPlanar;
         session.coarsestLevel = session.finestLevel = 1;
         session.grid.count = 2;
@@ -177,7 +180,7 @@ struct Doors {
             picture.Create(kSide, kSide);
             for (int y = 0; y < kSide; y++)
                 for (int x = 0; x < kSide; x++)
-                    std::ranges::copy(x < kSide / 4 ? doors[i] : Colour{walls[i], walls[i], walls[i]},
+                    std::ranges::copy(x < doorWidth ? doors[i] : Colour{walls[i], walls[i], walls[i]},
                                       picture.Row(y) + 3 * x);
             session.grid.entries[i].levels.resize(2);
             session.grid.entries[i].levels[1] = BlockOwner(picture.Detach());
@@ -202,10 +205,15 @@ TEST(Exposure, WhatChangedInOneChannelColoursNone) {
 }
 
 TEST(Exposure, WhatIsBurntOutGetsAsBrightAsTheNeighbourIsShown) {
-    const Doors doors({200, 80}, {Doors::Colour{255, 255, 255}, {180, 180, 180}});
+    const std::array<Doors::Colour, 2> colours = {Doors::Colour{255, 255, 255}, {180, 180, 180}};
+    const Doors doors({200, 80}, colours);
     const std::vector<ImageEntry>& entries = doors.session.grid.entries;
     EXPECT_GT(entries[1].exposure[1][180], 200);
     EXPECT_NEAR(entries[0].exposure[1][255], entries[1].exposure[1][180], 2);
+    for (const int width : {1, 2}) { // of which the first is a glint
+        const Doors narrow({200, 80}, colours, width);
+        EXPECT_EQ(narrow.session.grid.entries[0].exposure[1][255] == 255, width == 1);
+    }
 }
 
 TEST(Exposure, APictureWithAnotherWhiteBalanceLeavesNoPatch) {
@@ -242,8 +250,8 @@ TEST(Exposure, ARowFromSunIntoShadeStaysAsItWasPhotographed) {
     for (size_t i = 1; i < row.size(); i++)
         EXPECT_NEAR(shown[i], shown[i - 1], 10) << i; // 5 to 18 in the photographs
     const std::vector<ImageEntry>& entries = stitched.stitch->grid.entries;
-    EXPECT_LT(entries.front().exposure[1][100], 140); // 155 if all were equally bright
-    EXPECT_GT(entries.back().exposure[1][100], 55);   // 40
+    EXPECT_NEAR(entries.front().exposure[1][100], 125, 5); // 155 if all were equally bright
+    EXPECT_NEAR(entries.back().exposure[1][100], 67, 5);   // 40
 }
 
 TEST(Exposure, AGridGetsOneLight) {
@@ -273,6 +281,9 @@ TEST(Exposure, NoiseInTheDarkIsNoLight) {
     EqualizeExposure(*stitched.stitch, true);
     for (const ImageEntry& entry : stitched.stitch->grid.entries)
         EXPECT_NEAR(entry.exposure[1][128], 128, 10);
+
+    const Doors dim({3, 9}, {Doors::Colour{3, 3, 3}, {9, 9, 9}}); // which counts a little
+    EXPECT_NEAR(dim.session.grid.entries[0].exposure[1][128], 143, 3);
 }
 
 TEST(Exposure, ManyPointsJoinPicturesThatLookUnlike) {

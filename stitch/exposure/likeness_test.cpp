@@ -3,10 +3,13 @@
 
 #include <gtest/gtest.h>
 
+#include <random>
+
 constexpr int kNarrow = 32; // pixels
 
 // The sea, darker towards the camera. The path says which waves it has, how many tenths of those of "a", and
-// whether there is a rock or it goes on from another picture that shares a narrow strip.
+// whether there is a rock, or grain that only the finer levels show, or it goes on from another picture that
+// shares a narrow strip.
 static int32_t LoadSea(const char16_t* path, void** dib, void*) {
     constexpr int kWidth = 640, kHeight = 480, kWave = 32;
     auto* block = static_cast<uint8_t*>(std::calloc(1, sizeof(BITMAPINFOHEADER) + 3 * kWidth * kHeight));
@@ -17,6 +20,7 @@ static int32_t LoadSea(const char16_t* path, void** dib, void*) {
     header->biHeight = kHeight;
     header->biBitCount = 24;
     uint8_t* pixel = block + sizeof(BITMAPINFOHEADER);
+    std::minstd_rand random(1);
     const int left = path[1] == u'n' ? kWidth - kNarrow : 0;
     for (int y = 0; y < kHeight; ++y)
         for (int x = 0; x < kWidth; ++x, pixel += 3) {
@@ -30,6 +34,8 @@ static int32_t LoadSea(const char16_t* path, void** dib, void*) {
             const bool isRock = path[1] == u'r' && std::abs(x - 300) < 60 && std::abs(y - 200) < 60;
             std::fill_n(pixel, 3, uint8_t(isRock ? 0 : 30 + y * 180 / kHeight));
             pixel[1] += isRock ? 0 : wave; // only green stands for brightness
+            if (path[1] == u'g')
+                pixel[1] = uint8_t(std::clamp(pixel[1] + int(random() % 121) - 60, 0, 255));
         }
     *dib = block;
     return 0;
@@ -39,8 +45,9 @@ TEST(Likeness, WavesAreNotTheSameBecauseTheSeaGetsDarker) {
     const struct {
         const char *first, *second;
         bool fits;
-    } cases[] = {{"a", "a", true},   {"a", "b", false}, {"a", "b2", false}, {"a", "b3", true},
-                 {"ar", "br", true}, {"a", "an", true}, {"a", "bn", false}, {"an", "a", true}};
+    } cases[] = {{"a", "a", true},   {"a", "b", false},  {"a", "b2", false},
+                 {"a", "b3", true},  {"ar", "br", true}, {"a", "an", true},
+                 {"a", "bn", false}, {"an", "a", true},  {"a", "ag", true}};
     for (const auto& c : cases) {
         PhotographedWorld world({{c.first, 0, 0, 640, 480}, {c.second, 0, 0, 640, 480}});
         StitchCallbacks callbacks = world.Callbacks();

@@ -45,11 +45,11 @@ private:
 
 TEST(DeviceBlending, AgreesWithTheProcessor) {
     // One cell wide at the coarsest level, odd at every level, and wider and higher than several blocks. The
-    // processor rounds to whole steps, which is a quarter of one in the mean.
+    // processor rounds to whole steps, which shows most in the narrowest band.
     const struct {
         int width, height;
         double mean;
-    } bands[] = {{6, 33, 2}, {62, 101, 0.3}, {254, 150, 0.3}, {300, 32, 0.3}};
+    } bands[] = {{6, 33, 1.23}, {62, 101, 0.27}, {254, 150, 0.2}, {300, 32, 0.13}};
     for (const auto& [width, height, mean] : bands) {
         const size_t cells = size_t(width) * height;
         std::vector<float> a(3 * cells), b(3 * cells), weights(cells);
@@ -88,6 +88,14 @@ TEST(DeviceBlending, AgreesWithTheProcessor) {
         }
         EXPECT_LT(sum / double(3 * cells), mean) << width << " x " << height;
     }
+}
+
+TEST(DeviceBlending, BeyondItsLeftEndABandIsAllOfAAndBeyondItsRightEndItIsMirrored) {
+    const float weights[] = {0, 0, 0, 0, 0, 0, 1, 0}, expected[] = {0.3f, 0, 0.05f, 0.45f};
+    float reduced[4];
+    ProcessorMachine().Launch(ReduceRowsGPU{{{}, weights, 8, 1}, reduced}, 8, 1);
+    for (int i = 0; i < 4; ++i)
+        EXPECT_FLOAT_EQ(reduced[i], expected[i]) << i;
 }
 
 } // namespace

@@ -7,36 +7,41 @@
 
 namespace {
 
-constexpr int kWidth = 1300, kHeight = 700; // of the picture: more than one render target
-
 // Soft waves, one phase a channel.
-void Paint(CImage& picture) {
-    picture.Create(kWidth, kHeight);
-    for (int y = 0; y < kHeight; ++y)
-        for (int x = 0; x < 3 * kWidth; ++x)
+CImage Paint(int width, int height) {
+    CImage picture;
+    picture.Create(width, height);
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < 3 * width; ++x)
             picture.Row(y)[x] = uint8_t(128 + 120 * std::sin(x / 3 * 0.05 + x % 3) * std::cos(y * 0.04));
+    return picture;
 }
 
 TEST(WarpRenderer, AgreesWithTheProcessor) {
     const auto renderer = D3DWarpRenderer::Create(Direct3DKind::Processor);
     if (!renderer)
         GTEST_SKIP() << "no OpenGL here";
-    CImage picture;
-    Paint(picture);
-    // The third picture lies across the end of the full turn.
+    // The first pictures are larger than a render target. The third one lies across the end of the full turn,
+    // and the last one is wider than a device takes.
     const struct {
         int layout;
         double turn, tilt;
-    } views[] = {{kLayoutRow, -0.7, 0.1}, {kLayoutColumn, 0.05, 0.8}, {kLayoutRow, 0.1, 0}};
-    for (const auto& [layout, turn, tilt] : views) {
+        int width, height, focal;
+        double mean; // one of them rounds
+    } views[] = {{kLayoutRow, -0.7, 0.1, 1300, 700, 1500, 0.55},
+                 {kLayoutColumn, 0.05, 0.8, 1300, 700, 1500, 0.55},
+                 {kLayoutRow, 0.1, 0, 1300, 700, 1500, 0.55},
+                 {kLayoutRow, 0.8, 0, 17000, 30, 17000, 1.3}};
+    for (const auto& [layout, turn, tilt, width, height, focal, mean] : views) {
+        const CImage picture = Paint(width, height);
         StitchSession session;
         session.grid.mode = layout;
         session.grid.entries.resize(1);
         session.grid.count = session.grid.columns = session.grid.rows = 1;
-        session.camera.focalLength = 1500;
+        session.camera.focalLength = focal;
         ImageEntry& entry = session.grid.entries[0];
-        entry.width = kWidth;
-        entry.height = kHeight;
+        entry.width = width;
+        entry.height = height;
         entry.placement = Matrix3d::FromAxisAngle({0, 1, 0}, turn) * Matrix3d::FromAxisAngle({1, 0, 0}, tilt);
         for (auto& table : entry.exposure)
             for (int i = 0; i < 256; ++i)
@@ -58,9 +63,9 @@ TEST(WarpRenderer, AgreesWithTheProcessor) {
                     difference += std::abs(exact.image.Row(y)[3 * x + c] - drawn.image.Row(y)[3 * x + c]);
             }
         }
-        EXPECT_GT(covered, kWidth * kHeight / 2) << layout;
-        EXPECT_LT(differing, 3 * (kWidth + kHeight)) << layout; // along the border
-        EXPECT_LT(difference / (3.0 * covered), 1) << layout;
+        EXPECT_GT(covered, width * height / 2) << layout;
+        EXPECT_LT(differing, 200) << layout; // along the border
+        EXPECT_LT(difference / (3.0 * covered), mean) << layout;
         EXPECT_GT(difference, 0) << "the processor stood in for the device";
     }
 }

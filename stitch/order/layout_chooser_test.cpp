@@ -10,6 +10,7 @@ TEST(LayoutChooser, BelievesTheKeypoints) {
         std::vector<Photograph> photographs;
         std::string order; // of the line; empty: refused
         StitchLayoutMode mode = kLayoutRow;
+        int model = kModelOptionRotation;
     } cases[] = {
         {"a row whose pictures share nearly everything costs as much as a grid",
          {{"a", 0, 1}, {"b", 3, 0}, {"c", 6, -1}, {"d", 9, 1}},
@@ -45,12 +46,36 @@ TEST(LayoutChooser, BelievesTheKeypoints) {
         {"a row and a column from its end",
          {{"a", 0, 0}, {"b", 31, 0}, {"c", 62, 0}, {"d", 62, 23}, {"e", 62, 46}},
          ""},
+        {"a row and a picture below its end", {{"a", 0, 0}, {"b", 31, 0}, {"c", 62, 0}, {"d", 62, 23}}, ""},
+        {"a grid that is as wide as a full circle",
+         {{"a", 0, 0},
+          {"b", 45, 0},
+          {"c", 90, 0},
+          {"d", 135, 0},
+          {"e", -2, 22},
+          {"f", 45, 22},
+          {"g", 90, 22},
+          {"h", 135, 22}},
+         "abcdefgh",
+         kLayoutTiles},
+        {"a full circle, but of flat originals",
+         {{"a", 0, 0},
+          {"b", 45, 0},
+          {"c", 90, 0},
+          {"d", 135, 0},
+          {"e", 180, 0},
+          {"f", 225, 0},
+          {"g", 270, 0},
+          {"h", 315, 0}},
+         "abcdefgh",
+         kLayoutRow,
+         kModelOptionPlanar},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
         PhotographedWorld world(c.photographs);
         const StitchCallbacks callbacks = world.Callbacks();
-        StitchSession* stitch = MosCreateStitch(kLayoutRow, 0, kModelOptionRotation, &callbacks);
+        StitchSession* stitch = MosCreateStitch(kLayoutRow, 0, c.model, &callbacks);
         ASSERT_EQ(MosLoadImages(stitch, world.Count(), world.Paths(), world.Sizes()), 0);
         const auto choose = [&] { ChooseAutoStyleLayout(*stitch); };
         if (c.order.empty()) {

@@ -30,9 +30,11 @@ TEST(OverlapWitness, LinesPicturesUpWhereKeypointsPutThem) {
          2,
          "ab",
          1},
-        // A picture is missing: the parts follow each other as the files do, also from right to left.
+        // A picture is missing: the parts follow each other as the files do, also from right to left, or
+        // downwards.
         {{{"d", 120, 0}, {"b", 31, 0}, {"e", 150, 0}, {"a", 0, 0}}, 4, "abde", 1},
         {{{"b", 120, 0}, {"d", 31, 0}, {"a", 150, 0}, {"e", 0, 0}}, 4, "edba", 1},
+        {{{"d", 0, 23}, {"b", 0, -23}, {"e", 0, 46}, {"a", 0, -46}}, 1, "abde", 1},
     };
     for (const auto& c : cases) {
         PhotographedWorld world(c.photographs);
