@@ -73,7 +73,7 @@ std::unique_ptr<D3DWarpRenderer> D3DWarpRenderer::Create(Direct3DKind kind) {
     const D3DCAPS8 caps = device->GetDeviceCaps();
     if (std::min(caps.MaxTextureWidth, caps.MaxTextureHeight) < kSmallestLimit)
         return nullptr;
-    return std::unique_ptr<D3DWarpRenderer>(new D3DWarpRenderer(std::move(device)));
+    return std::make_unique<D3DWarpRenderer>(std::move(device));
 }
 
 D3DWarpRenderer::D3DWarpRenderer(std::unique_ptr<IDirect3DDevice8> device)

@@ -11,14 +11,13 @@ class D3DWarpRenderer {
 public:
     // Null when there is no such device, or none that takes pictures of a useful size.
     static std::unique_ptr<D3DWarpRenderer> Create(Direct3DKind kind);
+    explicit D3DWarpRenderer(std::unique_ptr<IDirect3DDevice8> device);
 
     // A card that fails is not asked again: this picture and all later ones are then warped on the processor.
     Layer Warp(const StitchSession& session, const CanvasLayout& layout, const ImageEntry& entry,
                const CImage& source, ProgressBand band);
 
 private:
-    explicit D3DWarpRenderer(std::unique_ptr<IDirect3DDevice8> device);
-
     bool Draw(const StitchSession& session, const CanvasLayout& layout, const ImageEntry& entry,
               const CImage& source, Layer& tile);
     Direct3DPicture TextureOf(const CImage& source, const uint8_t (&tables)[3][256]) const;

@@ -17,6 +17,20 @@ CImage Paint(int width, int height) {
     return picture;
 }
 
+ImageEntry& AddPicture(StitchSession& session, int layout, int width, int height, int focal) {
+    session.grid.mode = layout;
+    session.grid.entries.resize(1);
+    session.grid.count = session.grid.columns = session.grid.rows = 1;
+    session.camera.focalLength = focal;
+    ImageEntry& entry = session.grid.entries[0];
+    entry.width = width;
+    entry.height = height;
+    for (auto& table : entry.exposure)
+        for (int i = 0; i < 256; ++i)
+            table[i] = uint8_t(40 + i * 215 / 255);
+    return entry;
+}
+
 TEST(WarpRenderer, AgreesWithTheProcessor) {
     const auto renderer = D3DWarpRenderer::Create(Direct3DKind::Processor);
     if (!renderer)
@@ -35,17 +49,8 @@ TEST(WarpRenderer, AgreesWithTheProcessor) {
     for (const auto& [layout, turn, tilt, width, height, focal, mean] : views) {
         const CImage picture = Paint(width, height);
         StitchSession session;
-        session.grid.mode = layout;
-        session.grid.entries.resize(1);
-        session.grid.count = session.grid.columns = session.grid.rows = 1;
-        session.camera.focalLength = focal;
-        ImageEntry& entry = session.grid.entries[0];
-        entry.width = width;
-        entry.height = height;
+        ImageEntry& entry = AddPicture(session, layout, width, height, focal);
         entry.placement = Matrix3d::FromAxisAngle({0, 1, 0}, turn) * Matrix3d::FromAxisAngle({1, 0, 0}, tilt);
-        for (auto& table : entry.exposure)
-            for (int i = 0; i < 256; ++i)
-                table[i] = uint8_t(40 + i * 215 / 255);
 
         const CanvasLayout canvas = LayOutCanvas(session, 0, {});
         const Layer exact = WarpPicture(session, canvas, entry, picture, {});
@@ -68,6 +73,33 @@ TEST(WarpRenderer, AgreesWithTheProcessor) {
         EXPECT_LT(difference / (3.0 * covered), mean) << layout;
         EXPECT_GT(difference, 0) << "the processor stood in for the device";
     }
+}
+
+TEST(WarpRenderer, ADeviceThatFailsIsNotAskedAgain) {
+    struct Broken : IDirect3DDevice8 {
+        int& draws;
+        explicit Broken(int& count) : draws(count) {}
+        D3DCAPS8 GetDeviceCaps() const override { return {4096, 4096}; }
+        bool SetTexture(const Direct3DPicture&) override { return true; }
+        bool SetMesh(const std::vector<Direct3DVertex>&, const std::vector<uint16_t>&) override {
+            return true;
+        }
+        bool SetVertexShader(std::string_view) override { return true; }
+        void SetVertexShaderConstant(int, float, float, float, float) override {}
+        bool Draw(int, int, Direct3DPicture&) override { return ++draws == 0; }
+    };
+    int draws = 0;
+    D3DWarpRenderer renderer(std::make_unique<Broken>(draws));
+    StitchSession session;
+    ImageEntry& entry = AddPicture(session, kLayoutRow, 60, 40, 100);
+    entry.placement = Matrix3d::Identity();
+    const CanvasLayout canvas = LayOutCanvas(session, 0, {});
+    const CImage picture = Paint(60, 40);
+    for (int i = 0; i < 2; ++i) {
+        const Layer drawn = renderer.Warp(session, canvas, entry, picture, {});
+        EXPECT_TRUE(drawn.mask.Get(WidthOf(drawn.Place()) / 2, HeightOf(drawn.Place()) / 2));
+    }
+    EXPECT_EQ(draws, 1);
 }
 
 } // namespace
