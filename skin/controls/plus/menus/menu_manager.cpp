@@ -219,6 +219,12 @@ void MenuManager::TakeKey(UINT message, WPARAM wParam, LPARAM lParam) {
         return;
     if (wParam == VK_MENU)
         return EndTracking();
+    // A shortcut, which the open menu may just have told, does its work.
+    if (IsBar(Root()) && wParam != VK_CONTROL && GetKeyState(VK_CONTROL) < 0) {
+        EndTracking();
+        PostMessageW(GetFocus(), message, wParam, lParam);
+        return;
+    }
     // Past the window's procedure: that of a bar is the program's, which has its own use for Enter and the
     // arrows.
     MSG key = {Send(Top(), kElementGetWindow), message, wParam, lParam, 0, {}};

@@ -223,6 +223,17 @@ TEST_F(MenuTest, AcceleratorsChooseWhatIsVisibleAndEnabled) {
     EXPECT_FALSE(Send(Get("new"), kEntrySetChecked, 1));
 }
 
+TEST_F(MenuTest, AcceleratorsWorkWhileMenusAreOpen) {
+    for (const bool isLeft : {false, true}) {
+        ClickOn("file");
+        if (isLeft)
+            Type({VK_ESCAPE}); // the bar stays open
+        TypeWith(VK_CONTROL, 'K');
+        ExpectClosed();
+    }
+    EXPECT_THAT(Codes("peak"), ElementsAre(kNotifyMenuCommand, kNotifyMenuCommand));
+}
+
 TEST_F(MenuTest, ListsFollowTheirEntries) {
     const int32_t width = SizeOf(Get("bar")).cx;
     Send(Get("view"), kElementSetVisible, 0);
