@@ -44,6 +44,16 @@ TEST_P(FirstStart, ShowsTheSplashAndEndsWithoutAQuestion) {
     EXPECT_TRUE(std::filesystem::is_empty(Home("tmp")));
 }
 
+TEST_F(Journey, TheWindowOpensOnTheMainMonitor) {
+    desktop.otherScreen = 1600;
+    Start({}, [&] {
+        RECT place = {};
+        GetWindowRect(MainFrameWindow(), &place);
+        EXPECT_EQ(place.left, desktop.otherScreen);
+        EXPECT_EQ(WidthOf(place), desktop.screen.cx);
+    });
+}
+
 TEST_P(FirstStart, ShowsAFolderAndRemembersIt) {
     AddPictures(kRing);
     Start({}, [&] {

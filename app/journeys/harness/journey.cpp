@@ -64,9 +64,14 @@ void Journey::EnterDesktop() const {
     if (server_) {
         set("DISPLAY", server_->Display());
     } else {
-        home_.Write("screen.json", R"({"windowFrameMargins": false, "screens": [{"name": "main", "width": )" +
-                                       std::to_string(desktop.screen.cx) + R"(, "height": )" +
-                                       std::to_string(desktop.screen.cy) + "}]}");
+        // The main one is the first by its name.
+        const auto screen = [&](const std::string& name, LONG x, LONG width) {
+            return R"({"name": ")" + name + R"(", "x": )" + std::to_string(x) + R"(, "width": )" +
+                   std::to_string(width) + R"(, "height": )" + std::to_string(desktop.screen.cy) + "}";
+        };
+        const std::string other = desktop.otherScreen ? "," + screen("other", 0, desktop.otherScreen) : "";
+        home_.Write("screen.json", R"({"windowFrameMargins": false, "screens": [)" +
+                                       screen("main", desktop.otherScreen, desktop.screen.cx) + other + "]}");
         set("QT_QPA_PLATFORM", "offscreen:configfile=" + Home("screen.json"));
     }
     fs::current_path(home_.Path());

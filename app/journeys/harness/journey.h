@@ -38,6 +38,7 @@ protected:
     // To be set before the first start.
     struct {
         SIZE screen = {1366, 768};
+        LONG otherScreen = 0; // the width of a second one at its left, if the windows are only kept in memory
         int percent = 100;
         std::string language = "en_US";
         bool hasXServer = false; // else the windows are only kept in memory

@@ -27,11 +27,10 @@ static SIZE SmallestSizeIn(SIZE workArea) {
 bool CMainFrame::Open() {
     const RECT work = DesktopWorkArea();
     const SIZE size = SmallestSizeIn({WidthOf(work), HeightOf(work)});
-    const POINT corner = {(GetSystemMetrics(SM_CXSCREEN) - size.cx) / 2,
-                          (GetSystemMetrics(SM_CYSCREEN) - size.cy) / 2};
-    const RECT place = RectAt(corner, size);
+    const RECT place = RectAt({work.left, work.top}, size);
     if (!CreateFromLayout(u"MainFrame.vui", &place, nullptr))
         return false;
+    CenterIn(work);
     Show(SW_MAXIMIZE);
     if (!splash_.Open(Window(), kMessageSplashEnded))
         PostMessageW(Window(), kMessageSplashEnded, 0, 0);
