@@ -70,8 +70,8 @@ TEST(CoarseMatch, FindsHowANeighbourLies) {
         const CoarseMatch found =
             MatchCoarsely(ContrastMap(Piece(0, 0, 0, c.gain)),
                           ContrastMap(Piece(c.dx, c.dy, c.degrees, c.gain)), c.toRight, false);
-        EXPECT_NEAR(found.dx, c.dx, 1);
-        EXPECT_NEAR(found.dy, c.dy, 1);
+        EXPECT_NEAR(found.dx, c.dx, c.degrees == 0 ? 0 : 1);
+        EXPECT_NEAR(found.dy, c.dy, c.degrees == 0 ? 0 : 1);
         EXPECT_NEAR(found.angle * 180 / std::numbers::pi, c.degrees, 2);
         EXPECT_NEAR(found.score, c.score, 0.01);
     }

@@ -15,6 +15,10 @@ TEST(OverlapWitness, LinesPicturesUpWhereKeypointsPutThem) {
         {{{"d", 62, -1}, {"b", 4, 0}, {"a", 0, 0}, {"e", 92, 9}, {"c", 33, 0}, {"f", 120, 0}}, 6, "abcdef"},
         // So does this one, a little higher.
         {{{"d", 62, -1}, {"b", 2, 6}, {"a", 0, 0}, {"e", 92, 9}, {"c", 33, 0}, {"f", 120, 0}}, 6, "abcdef"},
+        // Where two show nearly the same, it doesn't matter to which side one lies. These end what is nearly.
+        {{{"b", 8, 3}, {"a", 0, 0}}, 1, "ab"},
+        {{{"b", 14, 3}, {"a", 0, 0}}, 1, "ab", 1},
+        {{{"b", 3, 11}, {"a", 0, 0}}, 2, "ab", 1},
         // They share so little that only one of them finds it in the other.
         {{{"b", 31, 0}, {.name = "a", .yaw = 0, .pitch = 0, .bareRight = 125}}, 2, "ab"},
         {{{"b", 0, 23}, {.name = "a", .yaw = 0, .pitch = 0, .bareRight = 288}}, 1, "ab"},
