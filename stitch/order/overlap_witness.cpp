@@ -18,8 +18,8 @@ constexpr int kPicturesAtOnce = 32;
 // Dust and date stamps stay in their place in all pictures. The same view again shares at least every so
 // many-th keypoint.
 constexpr size_t kSameViewShare = 10;
-// Of thousands, a few agree by chance. What both pictures see has at least every so many-th in common.
-constexpr size_t kSharedViewShare = 100;
+// Of thousands, a few agree by chance. Neighbours have at least every so many-th in common.
+constexpr size_t kNeighbourShare = 300;
 
 } // namespace
 
@@ -79,14 +79,6 @@ void OverlapWitness::Look(const std::vector<int>& pictures, ProgressBand band) {
     }
 }
 
-// How many keypoints of a picture lie where the other one, whose corner lies there, sees too.
-static size_t CountSeen(const SiftContext& picture, double left, double top, const SiftContext& other) {
-    return std::ranges::count_if(picture.Keypoints(), [&](const SiftKeypoint& point) {
-        return point.x >= left && point.x < left + other.Width() && point.y >= top &&
-               point.y < top + other.Height();
-    });
-}
-
 // Where B lies, seen from A, by what was found of it there.
 static OverlapWitness::Step FindStep(const SiftContext& a, const SiftContext& b,
                                      const std::vector<Lookalike>& found) {
@@ -97,14 +89,14 @@ static OverlapWitness::Step FindStep(const SiftContext& a, const SiftContext& b,
     const bool isSameView = size_t(inSamePlace) * kSameViewShare > b.Keypoints().size();
     const std::vector<KeypointPair> pairs = AgreeingPairs(
         found, [&](float dx, float dy) { return isSameView || !IsSamePlace(dx, dy, width, height); }, true);
+    if (pairs.size() * kNeighbourShare < std::min(a.Keypoints().size(), b.Keypoints().size()))
+        return {};
     OverlapWitness::Step step{pairs.size(), {}};
     for (const KeypointPair& pair : pairs) {
         step.shift.x += double(pair.xA - pair.xB) / width / double(pairs.size());
         step.shift.y += double(pair.yA - pair.yB) / height / double(pairs.size());
     }
-    const double dx = step.shift.x * width, dy = step.shift.y * height;
-    const size_t seenByBoth = std::min(CountSeen(a, dx, dy, b), CountSeen(b, -dx, -dy, a));
-    return pairs.size() * kSharedViewShare >= seenByBoth ? step : OverlapWitness::Step{};
+    return step;
 }
 
 OverlapWitness::Step OverlapWitness::StepBetween(int first, int second) {
