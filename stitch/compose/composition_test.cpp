@@ -125,6 +125,9 @@ TEST(Composition, ShowsTheWorld) {
             EXPECT_EQ(stitched.overlapCount, expected.overlaps);
             for (int i = 0; i < stitched.seamCount; ++i)
                 EXPECT_NE(stitched.seams[i], nullptr) << i;
+            // None reaches into what only the pictures before it show.
+            for (int i = 0; i < stitched.overlapCount && expected.layout != kLayoutTiles; ++i)
+                EXPECT_LT(WidthOf(stitched.overlaps[i]) * HeightOf(stitched.overlaps[i]), 320 * 240 / 2) << i;
             const RECT &crop = stitched.crop, &canvas = stitched.stitch->canvas;
             EXPECT_GT(WidthOf(crop) * HeightOf(crop), WidthOf(canvas) * HeightOf(canvas) * 3 / 4);
             EXPECT_LT(Difference(stitched, expected.photographs[0]), expected.difference);
@@ -159,6 +162,14 @@ TEST(Composition, AWiderPictureInTheFirstColumnDoesNotWrapRound) {
                              kLayoutTiles, kModelOptionRotation, 2, 2);
     ASSERT_EQ(grid.code, 0);
     EXPECT_LT(WidthOf(grid.stitch->canvas), 600);
+}
+
+TEST(Composition, APieceThatWasCutOutOfAPictureIsJoined) {
+    EXPECT_EQ(StitchedWorld({{"a", 0, 0}, {"b", 14, 0}, {"c", 8, 0, 100}}, kLayoutRow, 0, 3, 1).code, 0);
+    std::vector<Photograph> ring = {{"0", 0, 0, 100}};
+    for (int i = 0; i < 10; ++i)
+        ring.push_back({std::to_string(i + 1), 20 + i * 34.0, 0});
+    EXPECT_EQ(StitchedWorld(ring, kLayoutRing, 0, 11, 1).code, 0);
 }
 
 TEST(Composition, NoThreePicturesOfACircleMeet) {

@@ -101,9 +101,8 @@ private:
         RECT rest = wrap_.Place();
         rest.left = turn;
         if (grid_.columns > 1)
-            if (const RECT next = Intersect(first_.Place(), Composed({1, 0}).placed);
-                !IsEmpty(Intersect(Moved(rest, -turn, 0), next)) && next.left > 0)
-                rest.right = turn + next.left;
+            if (const RECT next = Intersect(first_.Place(), Composed({1, 0}).placed); next.left > 0)
+                rest.right = std::min(rest.right, turn + next.left);
         Crop(wrap_, rest);
         wrap_.mask.place = last.composed.wrapped = Moved(rest, -turn, 0);
         last.composed.wrappedTile = session_.files.Park(wrap_.image, wrap_.mask);
