@@ -172,6 +172,20 @@ TEST(PictureList, ACopyKeepsItsPlaceWhenTheStitchFails) {
     EXPECT_EQ(NamesInList(*withCopy.stitch), "abcd");
 }
 
+TEST(PictureList, EachPictureKeepsItsPlaceWhenTheNextStitchFails) {
+    // The second one shows almost what the first does, and is left out.
+    Album album({{"a", 0, 0}, {"b", 4.5, 0}, {"c", 30, 0}, {"d", 62, 0}});
+    ASSERT_EQ(album.Load(), 0);
+    ASSERT_EQ(album.StitchAll(), 0);
+    const auto placeOfThird = [&] {
+        return std::ranges::find(album.stitch->grid.entries, u"c", &ImageEntry::path)->composed.placed.left;
+    };
+    const int placed = placeOfThird();
+    album.world.throwAtEnd = 0;
+    EXPECT_EQ(album.StitchAll(), kStitchFailed);
+    EXPECT_EQ(placeOfThird(), placed);
+}
+
 TEST(PictureList, TheReferenceIsThePictureThatTheHostNames) {
     // The third is a copy of the first, and the fourth shows almost what the second does: both are left out.
     Album album({{"a", 0, 0},
