@@ -158,7 +158,12 @@ TEST(SeamBlender, PicturesThatShareTooLittleHaveNoSeam) {
                 SetRun(layer->mask.Row(y), 0, width);
         ImageEntry entry;
         SeamBlender(session, a, b).Blend(place, entry, true, {});
-        EXPECT_EQ(entry.composed.seam.found.words.empty(), width == 7 || height == 31) << width;
+        const SeamTrace& seam = entry.composed.seam.found;
+        EXPECT_EQ(seam.words.empty(), width == 7 || height == 31) << width;
+        // Other seams of a grid move all the same.
+        SeamBlender(session, a, b).BlendAlong(place, seam, {});
+        EXPECT_TRUE(!seam.words.empty() || AreEqual(SpreadByBlend(session, place, seam), place));
+        EXPECT_TRUE(!seam.words.empty() || AreEqual(PartThatShows(session, place, seam, true), place));
     }
 }
 
