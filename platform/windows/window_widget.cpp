@@ -90,7 +90,8 @@ void QueueMouse(HWND topLevel, const QMouseEvent& event) {
 void QueueWheel(HWND topLevel, const QWheelEvent& event) {
     static int collected = 0; // touchpads send parts of a notch
     const int turned = event.angleDelta().y();
-    collected = (turned > 0) == (collected > 0) ? collected + turned : turned;
+    const bool turnsBack = collected > 0 ? turned < 0 : turned > 0;
+    collected = turnsBack ? turned : collected + turned;
     const int notches = collected / WHEEL_DELTA;
     collected %= WHEEL_DELTA;
     if (notches) {

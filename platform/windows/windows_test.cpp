@@ -833,6 +833,17 @@ TEST_F(WindowsTest, EventsOfQtBecomeMessages) {
     QTest::keyClick(window, Qt::Key_X);
     HandleAll();
     EXPECT_THAT(story_.Take(), ElementsAre("main key", "main letter", "main key up"));
+
+    // Fingers on a touchpad, which move aside a little as well.
+    for (const int direction : {1, -1}) {
+        for (const QPoint turned : {QPoint(0, 70), QPoint(10, 0), QPoint(0, 70)}) {
+            QWheelEvent wheel({60, 60}, window->mapToGlobal(QPointF(60, 60)), {}, direction * turned, {}, {},
+                              Qt::NoScrollPhase, false);
+            QCoreApplication::sendEvent(window, &wheel);
+        }
+        HandleAll();
+        EXPECT_THAT(story_.Take(), testing::Contains("child wheel").Times(1)) << direction;
+    }
 }
 
 } // namespace
