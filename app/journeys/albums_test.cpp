@@ -387,7 +387,7 @@ TEST_F(Albums, AnOrderMadeByHandIsGivenUpOnlyAfterAQuestion) {
         OpenAlbum(row[0], "rado_hori");
         Drag(PlaceInAlbum(0), Behind(2));
         WaitForOrder(Named("row", "23145"));
-        for (const char* key : {"Ctrl+N", "Ctrl+O"}) {
+        for (const char* key : {"Ctrl+N", "Ctrl+O", "Ctrl+Q"}) {
             Press(key);
             AnswerMessage(kStringDiscardCorrections, "butn_no");
             WaitForOrder(Named("row", "23145"));
@@ -410,9 +410,9 @@ TEST_F(Albums, AnOrderMadeByHandIsGivenUpOnlyAfterAQuestion) {
             AnswerMessage(kStringCacheNotWritten);
             WaitForOrder(Named("row", "2345"));
         }
-        Click("butn_back");
+        StartAgain(column);
         AnswerMessage(kStringDiscardCorrections, "butn_yes");
-        WaitForPage(kPageStep1);
+        WaitForOrder(Named("column", "1234"));
     });
 }
 

@@ -112,12 +112,16 @@ TEST_F(SecondStart, WaitsUntilADialogHasClosed) {
         DismissSplash();
         ChooseMenu("menu_help", "mece_about1");
         Control("cata_about");
+        EXPECT_EQ(StartAgain(column), 0);
         EXPECT_EQ(StartAgain(row), 0);
         Settle();
         EXPECT_FALSE(ProgressIsOpen());
         EXPECT_EQ(MainView().CurrentPage(), kPageStep1);
         Press("Esc");
-        WaitForPanorama();
+        WaitForMessage(kStringSaveChanges);
+        EXPECT_EQ(MainView().CurrentPage(), kPageResultVertical);
+        AnswerMessage(kStringSaveChanges, "butn_no");
+        WaitForPage(kPageResult);
 
         OpenFramePage();
         Press("Ctrl+Q");

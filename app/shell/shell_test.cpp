@@ -49,6 +49,7 @@ class Shell : public testing::Test {
 protected:
     Shell() {
         setenv("HOME", home.Path().c_str(), 1);
+        setenv("XDG_RUNTIME_DIR", home.Path().c_str(), 1); // where starts wait for each other
         unsetenv("XDG_DATA_HOME");
         unsetenv("XDG_CONFIG_HOME");
         app.InitInstance();
@@ -57,6 +58,7 @@ protected:
     ~Shell() override {
         ReleaseStringTable();
         app.ExitInstance();
+        unsetenv("XDG_RUNTIME_DIR");
     }
 
     TestFolder home;
@@ -96,16 +98,17 @@ TEST_F(Shell, TheCommandLineIsHandedOverOnceWithoutTheRawFilesOfItsPictures) {
 TEST_F(Shell, StartsAtTheSameMomentDontMixTheirPictures) {
     const Texts row(5, u"/row.jpg"), column(4, u"/column.jpg");
     for (int i = 0; i < 20; i++) {
+        bool isRowThere = false, isColumnThere = false;
         {
-            const std::jthread first([&] { SaveHandOver(row); }), second([&] { SaveHandOver(column); });
+            const std::jthread first([&] { isRowThere = SaveHandOver(row); });
+            const std::jthread second([&] { isColumnThere = SaveHandOver(column); });
         }
-        const Texts taken = TakeHandOver().files;
-        EXPECT_TRUE(taken == row || taken == column);
+        EXPECT_NE(isRowThere, isColumnThere); // the other one comes again
+        EXPECT_EQ(TakeHandOver().files, isRowThere ? row : column);
     }
 }
 
 TEST_F(Shell, AStartThatAClosingProgramDoesNotHearShowsItsPicturesItself) {
-    setenv("XDG_RUNTIME_DIR", home.Path().c_str(), 1);
     WNDCLASSW frame = {};
     frame.lpfnWndProc = DefWindowProcW;
     frame.lpszClassName = kMainFrameClass;
@@ -122,7 +125,6 @@ TEST_F(Shell, AStartThatAClosingProgramDoesNotHearShowsItsPicturesItself) {
     EXPECT_EQ(TakeHandOver().files, Texts{u"/row.jpg"});
     LetNextInstanceStart();
     DestroyWindow(window);
-    unsetenv("XDG_RUNTIME_DIR");
 }
 
 TEST_F(Shell, FindsFreeNamesAndClearsOnlyItsOwnFiles) {

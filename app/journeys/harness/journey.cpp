@@ -24,8 +24,8 @@ void CloseProgram() {
     DismissSplash();
     Press("Ctrl+Q");
     WaitFor("the program's end", [] { return HasProgramEnded() || IsShown("butn_no"); });
-    while (!HasProgramEnded() && IsShown("butn_no"))
-        Click("butn_no");
+    while (!HasProgramEnded() && IsShown("butn_no")) // not to save, or to discard
+        Click(IsShown("butn_cancel") ? "butn_no" : "butn_yes");
     WaitForEnd();
 }
 

@@ -45,7 +45,7 @@ protected:
     } desktop;
 
     // Runs the program with the script, and returns when it has ended with code 0. When the script is through
-    // first, the program is closed with Ctrl+Q, and No for unsaved changes.
+    // first, the program is closed with Ctrl+Q, and saves nothing.
     void Start(const std::vector<std::string>& arguments, const std::function<void()>& script);
     // For a script: starts the program's file once more, and answers its exit code.
     int StartAgain(const std::vector<std::string>& arguments);

@@ -11,6 +11,7 @@
 #include <algorithm>
 #include <array>
 #include <climits>
+#include <deque>
 #include <utility>
 
 namespace {
@@ -26,7 +27,7 @@ constexpr char16_t kHandOverCount[] = u"MONITOR_DROG_NUM";
 constexpr char16_t kHandOverFile[] = u"MONITOR_DROG_FILE";
 constexpr char16_t kHandOverMode[] = u"MONITOR_DROG_MODEL";
 
-HandOver keptHandOver; // by this process
+std::deque<HandOver> keptHandOvers; // by this process
 
 // Starts at the same moment would mix their pictures.
 class HandOverTurn {
@@ -170,13 +171,16 @@ void SaveLastExportType(int type) {
     IniWriteInt(kExportType, type);
 }
 
-void SaveHandOver(const std::vector<std::u16string>& files) {
+bool SaveHandOver(const std::vector<std::u16string>& files) {
     const HandOverTurn turn;
+    if (IniReadInt(kHandOverCount, 0) > 0)
+        return false;
     bool isSaved = true;
     for (size_t index = 0; index < files.size() && isSaved; index++)
         isSaved = IniWriteString(kHandOverFile + NumberText(static_cast<int>(index)), files[index]);
     if (!isSaved || !IniWriteInt(kHandOverCount, static_cast<int>(files.size())))
-        keptHandOver = {files};
+        keptHandOvers.push_back({files});
+    return true;
 }
 
 bool HasHandOver() {
@@ -184,18 +188,22 @@ bool HasHandOver() {
 }
 
 bool IsHandOverKept() {
-    return !keptHandOver.files.empty();
+    return !keptHandOvers.empty();
 }
 
 void KeepHandOver() {
     const HandOverTurn turn;
     if (HandOver saved = TakeSavedHandOver(); !saved.files.empty())
-        keptHandOver = std::move(saved);
+        keptHandOvers.push_back(std::move(saved));
 }
 
 HandOver TakeHandOver() {
     const HandOverTurn turn;
-    return IsHandOverKept() ? std::exchange(keptHandOver, {}) : TakeSavedHandOver();
+    if (!IsHandOverKept())
+        return TakeSavedHandOver();
+    HandOver first = std::move(keptHandOvers.front());
+    keptHandOvers.pop_front();
+    return first;
 }
 
 const std::u16string& GetAppVersionString() {

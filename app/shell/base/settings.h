@@ -28,12 +28,13 @@ void SaveLastExportType(int type);
 
 // ---- Pictures that a start of the program hands to the first page, of its own process or of a running one
 
-// Where the settings can't be written, they are kept for this process alone.
-void SaveHandOver(const std::vector<std::u16string>& files);
+// Where the settings can't be written, they are kept for this process alone. False while those of another
+// start wait there.
+bool SaveHandOver(const std::vector<std::u16string>& files);
 bool IsHandOverKept();
 bool HasHandOver();
-// For the process that they are meant for, as soon as it hears of them. Whoever left them in the settings
-// waits until they are gone from there.
+// For the process that they are meant for, as soon as it hears of them; the next ones wait behind them.
+// Whoever left them in the settings waits until they are gone from there.
 void KeepHandOver();
 
 struct HandOver {
@@ -41,7 +42,8 @@ struct HandOver {
     int mode = 0; // 1 a row, 2 a full circle, 3 a column; otherwise the choice on the page stays
 };
 
-// Reads all of it and clears it in the settings, so that no later start takes it again.
+// Those of one start, the first one's first. They are cleared in the settings, so that no later start takes
+// them again.
 HandOver TakeHandOver();
 
 // ---- Set-up

@@ -70,10 +70,7 @@ std::vector<std::u16string> FilesOfCommandLine(const std::vector<std::u16string>
 
 bool CheckSingleInstance(const std::vector<std::u16string>& arguments) {
     const std::vector<std::u16string> files = FilesOfCommandLine(arguments);
-    const auto store = [&] {
-        if (!files.empty())
-            SaveHandOver(files);
-    };
+    const auto store = [&] { return files.empty() || SaveHandOver(files); };
     bool isTold = false;
     for (int pauses = 0; pauses < kMostPauses; pauses++) {
         if (BecomeFirstInstance()) {
@@ -83,11 +80,10 @@ bool CheckSingleInstance(const std::vector<std::u16string>& arguments) {
         }
         const std::u16string title = GetSkinString(kStringProductName);
         if (const HWND running = isTold ? nullptr : FindWindowW(kMainFrameClass, title.c_str())) {
-            store();
+            isTold = store();
             SetForegroundWindow(running);
             if (HasHandOver())
                 PostMessageW(running, kMessageHandOver, IsHandOverKept(), 0);
-            isTold = true;
         }
         // The other one may be closing, and hear of nothing any more.
         if (isTold && (files.empty() || IsHandOverKept() || !HasHandOver()))

@@ -59,8 +59,7 @@ void CMainFrame::OnCreated() {
 // While it is disabled, a dialog or long work further down the stack still needs the pages.
 bool CMainFrame::CanClose() {
     splash_.SendClose(); // it says nothing that would be missed
-    const CSubLayoutBase* firstPage = view_ ? view_->GetPage(kPageStep1) : nullptr;
-    if (!IsEnabled() || (firstPage && firstPage->AwaitsHandedOverFiles()) || (view_ && !view_->CanClose()))
+    if (!IsEnabled() || AwaitsHandedOverFiles() || (view_ && !view_->CanClose()))
         return false;
     panorama_.isGivenUp = isHandOverWaiting_; // by pictures that came while the user was asked
     return !isHandOverWaiting_;
@@ -104,9 +103,16 @@ LRESULT CMainFrame::OnMessage(UINT message, WPARAM wParam, LPARAM lParam, bool* 
     return *handled || !view_ ? 0 : view_->OnMessage(message, wParam, lParam, handled);
 }
 
+// The first page hasn't shown the last ones yet.
+bool CMainFrame::AwaitsHandedOverFiles() const {
+    const CSubLayoutBase* firstPage = view_ ? view_->GetPage(kPageStep1) : nullptr;
+    return firstPage && firstPage->AwaitsHandedOverFiles();
+}
+
+// Those of several starts come one after the other.
 void CMainFrame::TakeHandedOverFiles() {
     KeepHandOver();
-    isHandOverWaiting_ = !IsEnabled();
+    isHandOverWaiting_ = !IsEnabled() || AwaitsHandedOverFiles();
     if (isHandOverWaiting_ || !view_)
         return;
     if (std::exchange(hasHandOverFailed_, false))
@@ -119,6 +125,6 @@ void CMainFrame::TakeHandedOverFiles() {
     panorama_.isGivenUp = false;
     if (firstPage)
         firstPage->ApplyHandedOverFiles();
-    else if (hasFiles)
+    while (!firstPage && HasHandOver()) // the user stays with what is there
         TakeHandOver();
 }

@@ -251,7 +251,8 @@ LRESULT CMainView::OnMessage(UINT message, WPARAM wParam, LPARAM lParam, bool* h
 }
 
 bool CMainView::CanClose() {
-    return !LivePage() || panorama_.MayBeDropped([this] { return SaveResult(); });
+    const CSubLayoutBase* page = LivePage();
+    return !page || (page->MayBeLeft() && panorama_.MayBeDropped([this] { return SaveResult(); }));
 }
 
 // A page that can't save hands the work on to the one before it; no Yes ends in a panorama that is lost.

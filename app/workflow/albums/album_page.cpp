@@ -63,7 +63,7 @@ void CAlbumPage::OnCommand(Command command) {
         table_->WarnIfCurrentIsGone();
     else if (command == kCommandNew)
         OnBack();
-    else if (command == kCommandOpen && MayDropOrder())
+    else if (command == kCommandOpen && MayBeLeft())
         OpenPictureAsResult(panorama_);
 }
 
@@ -72,15 +72,14 @@ void CAlbumPage::LimitMenu(MenuState& menu) const {
                kCommandPrint, kCommandZoomIn, kCommandZoomOut, kCommandFullScreen, kCommandFileProperties});
 }
 
-// Asks also when another start of the program brings pictures: the panorama has no changes yet about which
-// the user could have been asked.
-bool CAlbumPage::MayDropOrder() const {
-    return !table_->IsChanged() ||
+// The panorama has no changes yet about which the user could have been asked.
+bool CAlbumPage::MayBeLeft() const {
+    return panorama_.isGivenUp || !table_->IsChanged() ||
            ShowMessageById(kStringDiscardCorrections, kButtonsYesNo | kIconQuestion) == kAnswerYes;
 }
 
 void CAlbumPage::OnBack() {
-    if (MayDropOrder())
+    if (MayBeLeft())
         MainView().ShowPage(kPageStep1);
 }
 

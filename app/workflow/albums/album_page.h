@@ -18,6 +18,7 @@ public:
     LRESULT OnMessage(UINT message, WPARAM wParam, LPARAM lParam, bool* handled) override;
     void OnCommand(Command command) override;
     void LimitMenu(MenuState& menu) const override;
+    bool MayBeLeft() const override;
     void StepTowardsStart() override { OnBack(); }
 
     void TakePictures(std::vector<ChosenPicture> pictures, int32_t rows, int32_t columns) override;
@@ -25,7 +26,6 @@ public:
 
 private:
     void BindDefaults() override;
-    bool MayDropOrder() const;
     void OnBack();
     void OnStitch();
     void ShowResult(HeapDib result, GridShape shape);

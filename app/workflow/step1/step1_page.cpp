@@ -289,8 +289,10 @@ bool CStep1Page::OnFolderSelected(bool isClicked) {
     const std::u16string folder = folders_->SelectedFolder();
     if (folder != thumbnails_->GetFolderPath() || (isClicked && thumbnails_->FolderComplaint()))
         OpenFolder(folder);
-    if (!handedOver_.empty())
+    if (!handedOver_.empty()) {
         ChooseHandedOverFiles();
+        PostMessageW(MainFrameWindow(), kMessageHandOver, 0, 0); // the next ones may wait
+    }
     return !WaitsForLastFolder();
 }
 
