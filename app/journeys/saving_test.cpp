@@ -182,7 +182,9 @@ TEST_F(Saving, AFullDiskIsToldAndCostsNothing) {
         {
             const FullDisk full;
             Press("Return");
-            AnswerMessage(kStringCacheNotWritten);
+            WaitForMessage(kStringCacheNotWritten);
+            EXPECT_THAT(TextOf("view_text"), testing::EndsWith(CacheFolder() + "/"));
+            Press("Return");
             WaitForPage(kPageStep1);
         }
         EXPECT_TRUE(CacheFiles().empty());

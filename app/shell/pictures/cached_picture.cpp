@@ -1,6 +1,7 @@
 #include "app/shell/pictures/cached_picture.h"
 
 #include "app/shell/base/folders.h"
+#include "app/shell/base/paths.h"
 #include "app/shell/dialogs/long_work.h"
 #include "app/shell/dialogs/message_dialog.h"
 #include "app/shell/dialogs/progress_dialog.h"
@@ -8,14 +9,15 @@
 #include "app/shell/pictures/picture_files.h"
 #include "app/shell/pictures/picture_layers.h"
 #include "platform/kernel/files.h"
+#include "platform/shell/special_folders.h"
 
 #include <future>
 
 namespace {
 
-void Complain(StringId text) {
+void Complain(const std::u16string& text) {
     ProgressClose();
-    ShowMessageById(text, kIconError);
+    ShowMessageActivated(text, kIconError);
 }
 
 } // namespace
@@ -37,9 +39,11 @@ CachedPicture::CachedPicture(ZelObject picture, const char16_t* name) : path_(Ma
 void CachedPicture::EmptyUnless(bool isWritten) {
     if (isWritten)
         return;
+    const std::u16string folder =
+        path_.empty() ? GetSpecialFolder(CSIDL_LOCAL_APPDATA, false) : FolderOfPath(path_);
     path_.clear();
     picture_.Reset();
-    Complain(kStringCacheNotWritten);
+    Complain(GetSkinString(kStringCacheNotWritten) + u"\n" + folder);
 }
 
 CachedPicture& CachedPicture::operator=(CachedPicture&& other) noexcept {
@@ -59,6 +63,6 @@ ObjectRef CachedPicture::Load() {
         return picture;
     LongWork(kStringLoading).RunAside([&] { picture = LoadPictureFromPath(path_); });
     if (!picture)
-        Complain(kStringNoMemory);
+        Complain(GetSkinString(kStringNoMemory));
     return picture;
 }
