@@ -76,6 +76,20 @@ double Likeness(const StitchSession& session, const GridPair& pair, const CImage
     return together.Value();
 }
 
+// So many points are right, although near things hide what lies behind them, if they lie about as far apart
+// in both pictures: those of a picture that was reduced don't.
+bool AreEnough(const std::vector<LinkPoint>& points) {
+    constexpr ptrdiff_t kEnough = 20;
+    constexpr double kMostGrowth = 1.2;
+    double here = 0, there = 0;
+    for (const LinkPoint& a : points)
+        for (const LinkPoint& b : points) {
+            here += std::hypot(a.x - b.x, a.y - b.y);
+            there += std::hypot(a.neighbourX - b.neighbourX, a.neighbourY - b.neighbourY);
+        }
+    return std::ssize(points) >= kEnough && std::max(here, there) < kMostGrowth * std::min(here, there);
+}
+
 } // namespace
 
 void JudgeLinks(StitchSession& session) {
@@ -90,7 +104,8 @@ void JudgeLinks(StitchSession& session) {
                 pictures.try_emplace(entry, session, *entry, level);
         ParallelFor(static_cast<int>(pairs.size()), [&](int i) {
             const GridPair& pair = pairs[i];
-            pair.Link().fits = Likeness(session, pair, *pictures.at(pair.picture),
+            pair.Link().fits = AreEnough(pair.Link().points) ||
+                               Likeness(session, pair, *pictures.at(pair.picture),
                                         *pictures.at(pair.neighbour), level) >= kLeastLikeness;
         });
         std::erase_if(pairs, [](const GridPair& pair) { return pair.Link().fits; });

@@ -1,4 +1,4 @@
-// Private: whether two pictures show the same where their link lays one over the other. Points alone can't
+// Private: whether two pictures show the same where their link lays one over the other. A few points can't
 // tell: leaves and rocks offer some at any place.
 #pragma once
 

@@ -45,9 +45,13 @@ TEST(Likeness, WavesAreNotTheSameBecauseTheSeaGetsDarker) {
     const struct {
         const char *first, *second;
         bool fits;
-    } cases[] = {{"a", "a", true},   {"a", "b", false},  {"a", "b2", false},
-                 {"a", "b3", true},  {"ar", "br", true}, {"a", "an", true},
-                 {"a", "bn", false}, {"an", "a", true},  {"a", "ag", true}};
+        int points = 19;
+        int size = 100; // of the second picture: percent
+    } cases[] = {{"a", "a", true},          {"a", "b", false},          {"a", "b2", false},
+                 {"a", "b3", true},         {"ar", "br", true},         {"a", "an", true},
+                 {"a", "bn", false},        {"an", "a", true},          {"a", "ag", true},
+                 {"a", "b", true, 20, 115}, {"a", "b", false, 20, 125}, {"a", "b", true, 20, 85},
+                 {"a", "b", false, 20, 80}};
     for (const auto& c : cases) {
         PhotographedWorld world({{c.first, 0, 0, 640, 480}, {c.second, 0, 0, 640, 480}});
         StitchCallbacks callbacks = world.Callbacks();
@@ -55,13 +59,15 @@ TEST(Likeness, WavesAreNotTheSameBecauseTheSeaGetsDarker) {
         StitchSession* stitch = MosCreateStitch(kLayoutRow, 0, kModelOptionPlanar, &callbacks);
         ASSERT_EQ(MosLoadImages(stitch, world.Count(), world.Paths(), world.Sizes()), 0);
         NeighbourLink& link = stitch->grid.entries[0].right;
+        for (int i = 0; i < c.points; i++)
+            link.points.push_back({100 + 10 * i, 100, i * c.size / 10, 0});
         link.transform = Matrix3d::Identity();
         if (c.second[1] == 'n')
             link.transform.m02 = (640 - kNarrow) >> stitch->finestLevel;
         if (c.first[1] == 'n') // at its right the neighbour holds a whole block only where blocks overlap
             link.transform.m02 = -((640 - kNarrow) >> stitch->finestLevel);
         JudgeLinks(*stitch);
-        EXPECT_EQ(link.fits, c.fits) << c.first << c.second;
+        EXPECT_EQ(link.fits, c.fits) << c.first << c.second << c.points << " " << c.size;
         MosReleaseStitch(stitch);
     }
 }
