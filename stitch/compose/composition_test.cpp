@@ -170,6 +170,8 @@ TEST(Composition, APieceThatWasCutOutOfAPictureIsJoined) {
     for (int i = 0; i < 10; ++i)
         ring.push_back({std::to_string(i + 1), 20 + i * 34.0, 0});
     EXPECT_EQ(StitchedWorld(ring, kLayoutRing, 0, 11, 1).code, 0);
+    for (const auto& [width, height] : {std::pair(20, 200), std::pair(200, 20)}) // hardly a picture
+        EXPECT_EQ(StitchedWorld({{"a", 0, 0, width, height}}, kLayoutRow, 0, 1, 1).code, kStitchFailed);
 }
 
 TEST(Composition, NoThreePicturesOfACircleMeet) {
