@@ -130,6 +130,7 @@ TEST(Composition, ShowsTheWorld) {
                 EXPECT_LT(WidthOf(stitched.overlaps[i]) * HeightOf(stitched.overlaps[i]), 320 * 240 / 2) << i;
             const RECT &crop = stitched.crop, &canvas = stitched.stitch->canvas;
             EXPECT_GT(WidthOf(crop) * HeightOf(crop), WidthOf(canvas) * HeightOf(canvas) * 3 / 4);
+            EXPECT_TRUE(expected.layout != kLayoutRing || WidthOf(crop) == WidthOf(canvas)) << "all around";
             EXPECT_LT(Difference(stitched, expected.photographs[0]), expected.difference);
             // Rows have a straight horizon, however far up or down they look.
             if (expected.option != kModelOptionPlanar && expected.layout != kLayoutColumn) {
