@@ -133,6 +133,11 @@ TEST_F(Framing, FrameTextAndCaptionAreSavedAsShown) {
         EXPECT_GT(ShareOf(file, BoxOfText(1), kRed), 0.1);
         EXPECT_LT(ShareOf(file, BoxOfText(2), kSandColor), 0.95);
 
+        TypeText("Ada L."); // the picture has it a moment later
+        PressKey("Ctrl+Q");
+        AnswerMessage(kStringSaveChanges, "butn_cancel");
+        WaitForPage(kPageFrame);
+
         Click("butn_done");
         AnswerMessage(kStringLeaveFrame, "butn_no");
         WaitForPage(kPageFrame);

@@ -367,6 +367,11 @@ void CFramePage::OnPrint() {
         UpdateControls();
 }
 
+bool CFramePage::MayBeLeft() {
+    caption_->Flush();
+    return true;
+}
+
 void CFramePage::OnDone() {
     caption_->Flush();
     if (isChanged_ && HasFrameOrText() && !panorama_.isGivenUp &&

@@ -21,6 +21,7 @@ public:
     void OnCommand(Command command) override;
     void LimitMenu(MenuState& menu) const override;
     std::optional<bool> SaveResult() override { return OnSave(); }
+    bool MayBeLeft() override;
     void StepTowardsStart() override { OnDone(); }
 
 private:

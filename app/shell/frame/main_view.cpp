@@ -251,7 +251,7 @@ LRESULT CMainView::OnMessage(UINT message, WPARAM wParam, LPARAM lParam, bool* h
 }
 
 bool CMainView::CanClose() {
-    const CSubLayoutBase* page = LivePage();
+    CSubLayoutBase* page = LivePage();
     return !page || (page->MayBeLeft() && panorama_.MayBeDropped([this] { return SaveResult(); }));
 }
 

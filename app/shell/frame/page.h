@@ -84,8 +84,9 @@ public:
     // leaves that to the one before it.
     virtual std::optional<bool> SaveResult() { return std::nullopt; }
 
-    // Before the panorama goes: asks about what only the page holds, unless the panorama is given up.
-    virtual bool MayBeLeft() const { return true; }
+    // Before the panorama goes: notes what was just typed, and asks about what only the page holds, unless
+    // the panorama is given up.
+    virtual bool MayBeLeft() { return true; }
 
     // Does what the user would do to come nearer to the first page: start over, leave, cancel or go back,
     // with the questions that belong to it. The main view calls it until the first page shows or a page

@@ -73,7 +73,7 @@ void CAlbumPage::LimitMenu(MenuState& menu) const {
 }
 
 // The panorama has no changes yet about which the user could have been asked.
-bool CAlbumPage::MayBeLeft() const {
+bool CAlbumPage::MayBeLeft() {
     return panorama_.isGivenUp || !table_->IsChanged() ||
            ShowMessageById(kStringDiscardCorrections, kButtonsYesNo | kIconQuestion) == kAnswerYes;
 }

@@ -18,7 +18,7 @@ public:
     LRESULT OnMessage(UINT message, WPARAM wParam, LPARAM lParam, bool* handled) override;
     void OnCommand(Command command) override;
     void LimitMenu(MenuState& menu) const override;
-    bool MayBeLeft() const override;
+    bool MayBeLeft() override;
     void StepTowardsStart() override { OnBack(); }
 
     void TakePictures(std::vector<ChosenPicture> pictures, int32_t rows, int32_t columns) override;
