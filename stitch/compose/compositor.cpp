@@ -130,8 +130,7 @@ private:
                 if (row > 1 && !IsEmpty(overlap)) {
                     Layer soFar(overlap, session_.background);
                     Paste(canvas_, overlap, soFar);
-                    above.composed.rowsSoFar = {
-                        overlap, session_.files.Park(std::move(soFar.image), soFar.mask), {}};
+                    above.composed.rowsSoFar = {overlap, session_.files.Park(soFar.image, soFar.mask), {}};
                 }
                 SeamBlender(session_, canvas_, strip).Blend(overlap, above, false, {joined, band.end});
             }

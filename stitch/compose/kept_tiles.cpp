@@ -259,7 +259,7 @@ private:
                 changed.push_back(FindDifference(whole, now, Intersect(part, piece)));
             Paste(now, piece, whole);
             kept = {whole.Place(),
-                    std::make_shared<ParkedPicture>(session_.files.Park(std::move(whole.image), whole.mask))};
+                    std::make_shared<ParkedPicture>(session_.files.Park(whole.image, whole.mask))};
         }
         std::erase_if(changed, IsEmpty);
         return changed;
@@ -350,11 +350,9 @@ Layer LoadTile(StitchSession& session, const ParkedPicture& parked, const RECT& 
     read.left = read.left / 8 * 8;
     read.right = std::min<int>(DivideUp(read.right, 8) * 8, WidthOf(place));
     Layer tile;
-    tile.image = session.files.LoadImage(parked.image, read);
+    tile.image = session.files.LoadImage(parked.image, {WidthOf(place), HeightOf(place)}, read);
     tile.mask = session.files.LoadMask(parked.mask, read);
     tile.mask.place = Moved(read, place.left, place.top);
-    if (tile.image.Width() != WidthOf(read) || tile.image.Height() != HeightOf(read))
-        throw CodedError(kStitchNoMemory);
     return tile;
 }
 

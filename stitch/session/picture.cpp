@@ -53,11 +53,6 @@ void CImage::Create(int width, int height, int bits) {
     ForRowsInPieces(height, stride_, [&](int y) { std::memset(Row(y + 1) - kMostPadding, 0, kMostPadding); });
 }
 
-void CImage::Copy(const CImage& other) {
-    Create(other.width_, other.height_, other.bits_);
-    ForRowsInPieces(height_, stride_, [&](int y) { std::memcpy(Row(y), other.Row(y), stride_); });
-}
-
 void CImage::Attach(void* block) {
     Free();
     if (!block)

@@ -18,8 +18,6 @@ public:
 
     // The pixels are not set yet; only what pads the rows is. A palette runs from black to white.
     void Create(int width, int height, int bits = kRgbBits);
-    // The size, the depth and the pixels.
-    void Copy(const CImage& other);
     // Throws kStitchNoPicture when the block holds none.
     void Attach(void* block);
     // Hands the block over to the caller.
@@ -27,9 +25,9 @@ public:
     void Free() { *this = {}; }
 
     // A JPEG file comes from the host and is attached: the caller gives its block back. Any other file is one
-    // that Save wrote; 8 bits become 24. Of such a file a part will do, whose left side is a multiple of 8.
+    // that Save wrote; 8 bits become 24. Of such a file some rows will do.
     // Null means the file loaded last.
-    void Load(const char16_t* path, const RECT& part = {0, 0, INT_MAX, INT_MAX});
+    void Load(const char16_t* path, int firstRow = 0, int lastRow = INT_MAX);
     // In the engine's own format, so the ending of a JPEG file gives way to ".BMP".
     void Save(std::u16string_view path) const;
     // Of 8 bits: each index becomes that grey, whatever the palette says.
@@ -54,7 +52,7 @@ private:
         return sizeof(BITMAPINFOHEADER) + PaletteSize(bits) * sizeof(RGBQUAD);
     }
     void SetFormat(int width, int height, int bits);
-    void ReadFile(const std::string& path, const RECT& part);
+    void ReadFile(const std::string& path, int firstRow, int lastRow);
 
     BlockOwner block_;
     uint8_t* pixels_ = nullptr;

@@ -23,7 +23,7 @@ bool IsJpeg(const std::filesystem::path& path) {
 
 } // namespace
 
-void CImage::Load(const char16_t* path, const RECT& part) {
+void CImage::Load(const char16_t* path, int firstRow, int lastRow) {
     const std::u16string name = path ? path : path_;
     CImage loaded;
     if (const std::filesystem::path file = ToHostPath(name); IsJpeg(file)) {
@@ -32,33 +32,27 @@ void CImage::Load(const char16_t* path, const RECT& part) {
         loaded.Attach(picture.get());
         picture.release();
     } else {
-        loaded.ReadFile(file, part);
+        loaded.ReadFile(file, firstRow, lastRow);
     }
     *this = std::move(loaded);
     path_ = name;
 }
 
-void CImage::ReadFile(const std::string& path, const RECT& part) {
+void CImage::ReadFile(const std::string& path, int firstRow, int lastRow) {
     File file(path.c_str(), O_RDONLY);
     const std::vector<uint8_t> bytes = file.ReadHead(kFileHead + sizeof(BITMAPINFOHEADER));
     const BoundedBytes<kStitchNoMemory> head(bytes);
     const auto info = LoadAs<BITMAPINFOHEADER>(&bytes[kFileHead]);
-    const RECT read = Intersect(part, {0, 0, info.biWidth, info.biHeight});
+    const int rows = std::min<int>(lastRow, info.biHeight) - firstRow;
     if (head.U16(0) != kSignature || info.biSize != sizeof info || !IsKnownDepth(info.biBitCount) ||
-        IsEmpty(read))
+        info.biWidth < 1 || rows < 1)
         throw CodedError(kStitchNoMemory);
     const auto stride = RowStride<uint64_t>(info.biWidth, info.biBitCount);
     file.ExpectBytes(stride * info.biHeight);
-    Create(WidthOf(read), HeightOf(read), info.biBitCount);
+    Create(info.biWidth, rows, info.biBitCount);
     file.Read(bytes.size(), pixels_ - PaletteSize(bits_) * sizeof(RGBQUAD),
               PaletteSize(bits_) * sizeof(RGBQUAD));
-    // Whole rows at once, or of each what is wanted.
-    const uint64_t first = head.U32(kPixelOffsetAt) + stride * read.top + uint64_t(read.left) * bits_ / 8;
-    if (uint64_t(stride_) == stride && read.left == 0)
-        file.Read(first, pixels_, PixelBytes());
-    else
-        for (int row = 0; row < height_; ++row)
-            file.Read(first + stride * row, Row(row), size_t(width_) * bits_ / 8);
+    file.Read(head.U32(kPixelOffsetAt) + stride * firstRow, pixels_, PixelBytes());
     ToRgb24();
 }
 

@@ -6,7 +6,8 @@
 #include "platform/system/memory.h"
 #include "platform/system/text.h"
 #include "stitch/session/file.h"
-#include "stitch/session/host_callbacks.h"
+#include "stitch/session/layer.h"
+#include "stitch/session/rows.h"
 
 #include <algorithm>
 #include <atomic>
@@ -27,6 +28,25 @@ std::atomic<int> nextNumber{0};
 constexpr size_t kMaximumWriters = 4;
 
 constexpr size_t kMaskHead = 28, kWordsHead = 8; // bytes
+
+// A picture's file holds upright strips of it, one above the other: of wide rows each would have to be read
+// by itself.
+int StripWidth(int width) {
+    constexpr int kMost = 512;
+    return static_cast<int>(DivideUp(width, DivideUp(width, kMost)));
+}
+
+CImage CutIntoStrips(const CImage& picture) {
+    const int width = StripWidth(picture.Width()), height = picture.Height();
+    CImage strips;
+    strips.Create(width, height * static_cast<int>(DivideUp(picture.Width(), width)));
+    ForRows(0, height, [&](int y) {
+        for (int left = 0, at = y; left < picture.Width(); left += width, at += height)
+            std::copy_n(picture.Row(y) + kChannels * left,
+                        kChannels * std::min(width, picture.Width() - left), strips.Row(at));
+    });
+    return strips;
+}
 
 void DeleteNumberedFiles(int folder) {
     const std::unique_ptr<DIR, int (*)(DIR*)> list(fdopendir(openat(folder, ".", O_RDONLY | O_CLOEXEC)),
@@ -132,14 +152,8 @@ void TempFileCache::WaitForWriters() {
 }
 
 ParkedPicture TempFileCache::Park(const CImage& tile, const CoverageMask& mask) {
-    CImage copy;
-    copy.Copy(tile);
-    return Park(std::move(copy), mask);
-}
-
-ParkedPicture TempFileCache::Park(CImage&& tile, const CoverageMask& mask) {
-    const auto kept = std::make_shared<CImage>(std::move(tile));
-    return {Write([kept](const char* path) { kept->Save(FromHostPath(path)); }),
+    const auto strips = std::make_shared<CImage>(CutIntoStrips(tile));
+    return {Write([strips](const char* path) { strips->Save(FromHostPath(path)); }),
             Write([mask](const char* path) {
                 ByteRecord head;
                 for (const int32_t value : {mask.Width(), mask.Height(), mask.Stride(), mask.place.left,
@@ -168,12 +182,23 @@ TempFile TempFileCache::ParkWords(std::vector<uint16_t> words, int width, int he
     });
 }
 
-CImage TempFileCache::LoadImage(int number, const RECT& part) {
+CImage TempFileCache::LoadImage(int number, SIZE whole, const RECT& part) {
     WaitForWriters();
+    const std::u16string path = FromHostPath(PathOf(number).data());
+    const int width = StripWidth(whole.cx);
     CImage loaded;
-    loaded.Load(FromHostPath(PathOf(number).data()).c_str(), part);
-    if (!loaded.IsRgb24())
-        throw CodedError(kStitchNoMemory);
+    loaded.Create(WidthOf(part), HeightOf(part));
+    for (int strip = part.left / width; strip * width < part.right; ++strip) {
+        const int left = strip * width, first = std::max<int>(part.left, left);
+        const int last = std::min<int>(part.right, left + width);
+        CImage read;
+        read.Load(path.c_str(), strip * whole.cy + part.top, strip * whole.cy + part.bottom);
+        if (!read.IsRgb24() || read.Width() != width || read.Height() != HeightOf(part))
+            throw CodedError(kStitchNoMemory);
+        for (int y = 0; y < HeightOf(part); ++y)
+            std::copy_n(read.Row(y) + kChannels * (first - left), kChannels * (last - first),
+                        loaded.Row(y) + kChannels * (first - part.left));
+    }
     return loaded;
 }
 

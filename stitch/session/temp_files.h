@@ -47,15 +47,15 @@ public:
     // what a killed program has left there. Throws kStitchFailed.
     void MakeFolder();
 
-    // These take or copy what they are given, and write it in the background.
+    // These copy or take what they are given, and write it in the background.
     ParkedPicture Park(const CImage& tile, const CoverageMask& mask);
-    ParkedPicture Park(CImage&& tile, const CoverageMask& mask);
     TempFile ParkWords(std::vector<uint16_t> words, int width, int height);
 
     // False when there was no room for it on the disk.
     bool Holds(const ParkedPicture& parked);
-    // The first two read a part, whose left side is a multiple of 8. A file that is lost is kStitchNoMemory.
-    CImage LoadImage(int number, const RECT& part);
+    // The first two read a part. That of a mask begins at a multiple of 8, and a picture was as large as the
+    // whole. A file that is lost is kStitchNoMemory.
+    CImage LoadImage(int number, SIZE whole, const RECT& part);
     CoverageMask LoadMask(int number, const RECT& part);
     std::vector<uint16_t> LoadWords(int number, int& width, int& height);
 

@@ -67,17 +67,22 @@ TEST_F(TempFiles, APictureComesBackInPartsUnlessItsFileIsDamaged) {
     {
         TempFileCache files;
         files.MakeFolder();
-        Layer layer({0, 0, 40, 5}, 0);
+        constexpr int kWidth = 1100; // more than a strip
+        Layer layer({0, 0, kWidth, 5}, 0);
         SetRun(layer.mask.Row(2), 17, 30);
-        *layer.Pixel(17, 2) = 200;
+        for (int x = 0; x < kWidth; ++x)
+            *layer.Pixel(x, 2) = uint8_t(x % 251);
         std::vector<ParkedPicture> parked;
         for (int i = 0; i < kPictures; ++i) {
             parked.push_back(files.Park(layer.image, layer.mask));
             EXPECT_LE(blocks, 1 + kHeldByWriters);
         }
         const ParkedPicture& picture = parked.back();
-        const RECT part{16, 1, 40, 4};
-        EXPECT_EQ(files.LoadImage(picture.image, part).Row(1)[3], 200);
+        const RECT part{16, 1, kWidth, 4};
+        const SIZE whole{kWidth, 5};
+        const CImage loaded = files.LoadImage(picture.image, whole, part);
+        for (int x = part.left; x < kWidth; ++x)
+            ASSERT_EQ(loaded.Row(1)[3 * (x - part.left)], x % 251) << x;
         const CoverageMask covered = files.LoadMask(picture.mask, part);
         EXPECT_EQ(FindPixel(covered.Row(1), 0, 24, true), 1);
         EXPECT_EQ(FindPixel(covered.Row(1), 1, 24, false), 14);
@@ -88,17 +93,19 @@ TEST_F(TempFiles, APictureComesBackInPartsUnlessItsFileIsDamaged) {
             if (file == words)
                 files.LoadWords(file, width, height);
             else if (file == picture.image)
-                files.LoadImage(file, part);
+                files.LoadImage(file, whole, part);
             else
                 files.LoadMask(file, part);
         };
         const struct {
             int file, at;
             char value;
-        } damages[] = {{picture.mask, 0, 39},  // narrower
+        } damages[] = {{picture.mask, 0, 0},   // narrower
                        {picture.mask, 4, 3},   // lower
                        {picture.mask, 4, 6},   // higher
                        {picture.mask, 8, 4},   // rows of another length
+                       {picture.image, 18, 0}, // narrower
+                       {picture.image, 22, 9}, // lower
                        {picture.image, 28, 1}, // of a depth that no tile has
                        {words, 0, 0},          {words, 4, 0}};
         for (const auto& [number, at, value] : damages) {
