@@ -98,9 +98,9 @@ bool Reaches(const uint8_t* pixel, int level) {
     return pixel[0] + pixel[1] + pixel[2] >= 3 * level;
 }
 
-// What it costs to cut things that the other picture doesn't show there, whatever the light. Both maps then
-// also lead the seam so that clouds show where the other picture's sky is burnt out: the reverse costs
-// something.
+// What it costs to cut things that the other picture doesn't show there, whatever the light. The given map
+// then also leads its seam so that clouds show where the other picture's sky is burnt out: the reverse costs
+// something. Here that would lead it from a bright window through what stands below.
 SeamMap MeasureThings(const SeamPlace& place, int cell, const Layer& a, const Layer& b, SeamMap& map) {
     constexpr int kStep = 4;     // a few pixels tell the light
     constexpr int kBright = 200; // the other picture may well show this burnt out
@@ -132,8 +132,10 @@ SeamMap MeasureThings(const SeamPlace& place, int cell, const Layer& a, const La
                 for (const int end = std::min((column / size + 1) * size, map.width); column < end;
                      column++) {
                     white[column] = sumOfWhite;
-                    if (cells[column] == SeamMap::kUncovered)
+                    if (cells[column] == SeamMap::kUncovered) {
+                        costs[column] = SeamMap::kUncovered;
                         continue;
+                    }
                     const uint8_t *pixelA = viewA.Pixel(row, column), *pixelB = viewB.Pixel(row, column);
                     const bool isWhiteA = Reaches(pixelA, kBurntOut), isWhiteB = Reaches(pixelB, kBurntOut);
                     sumOfWhite += isWhiteA - isWhiteB;
@@ -145,12 +147,10 @@ SeamMap MeasureThings(const SeamPlace& place, int cell, const Layer& a, const La
                 }
                 sums = block;
             }
-            for (int column = 0; column < map.width; column++) {
-                const int more = static_cast<int>(static_cast<float>(white[column] - least) * each);
-                const bool isCovered = cells[column] != SeamMap::kUncovered;
-                costs[column] = static_cast<uint16_t>(isCovered ? costs[column] + more : SeamMap::kUncovered);
-                cells[column] = static_cast<uint16_t>(isCovered ? cells[column] + more : SeamMap::kUncovered);
-            }
+            for (int column = 0; column < map.width; column++)
+                if (uint16_t& cell = cells[column]; cell != SeamMap::kUncovered)
+                    cell = static_cast<uint16_t>(
+                        cell + static_cast<int>(static_cast<float>(white[column] - least) * each));
         }
     });
     // Two dark things that cross are alike in each pixel, but not what lies around. Grass is the other way

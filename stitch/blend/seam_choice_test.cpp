@@ -80,11 +80,12 @@ TEST(SeamChoice, CutsNoNearThings) {
              Paint(pixel, column < kWidth / 2 ? leaves : int(column) % 8 == 4 ? wire : wall);
          },
          kWidth - 10, kWidth - 1},
-        {"but not at the price of a cut",
-         [](double, double column, bool isSecond, uint8_t* pixel) {
-             Paint(pixel, isSecond ? 255 : column < kWidth / 2 ? 220 : 100);
+        {"but what is darker may be one",
+         [](double row, double column, bool isSecond, uint8_t* pixel) {
+             const double grain = int(row + column) % 2 ? 30 : -30;
+             Paint(pixel, column < kWidth / 2 ? (isSecond ? 255 : 130) : 100 + isSecond * grain);
          },
-         kWidth / 2 - 20, kWidth / 2},
+         kWidth / 2, kWidth - 1},
         {"grass is cut rather at the edges of its tufts than through every blade",
          [](double row, double column, bool isSecond, uint8_t* pixel) {
              const bool isTuft = (int(row / 8) + int(column / 8)) % 2, isBlade = int(row + 1.25 * column) % 2;
