@@ -158,6 +158,12 @@ TEST(Registration, ARingLeavesOutAllThatLiesBeyondIt) {
     EXPECT_LT(LinkError(*ring.stitch, ring.stitch->grid.Pairs().back(), circle[8], circle[0]), 3);
 }
 
+TEST(Registration, ARingThatDoesNotCloseKeepsItsPictures) {
+    Album ring(Photographs(6, 1, 40, 0, 0), kLayoutRing);
+    AlignPictures(*ring.stitch);
+    EXPECT_EQ(ring.stitch->grid.count, 6);
+}
+
 TEST(Registration, APictureTakenTwiceLiesOnItsTwin) {
     const std::vector<Photograph> twins = {{"a", 1, 30}, {"b", 0, 30}};
     Album pair(twins, kLayoutRow);
