@@ -86,7 +86,15 @@ public:
         if (eglBindAPI(EGL_OPENGL_API) && eglChooseConfig(display_, wanted, &config, 1, &count) &&
             count > 0) {
             surface_ = eglCreatePbufferSurface(display_, config, size);
-            context_ = eglCreateContext(display_, config, EGL_NO_CONTEXT, nullptr);
+            // A driver may end the process when the card is reset or has no memory left, unless it was asked
+            // to report that. Not every driver can be asked.
+            const EGLint reporting[] = {EGL_CONTEXT_OPENGL_RESET_NOTIFICATION_STRATEGY,
+                                        EGL_LOSE_CONTEXT_ON_RESET, EGL_NONE};
+            context_ = eglCreateContext(display_, config, EGL_NO_CONTEXT, reporting);
+            if (context_ != EGL_NO_CONTEXT)
+                resetStatus_ = Extension<PFNGLGETGRAPHICSRESETSTATUSARBPROC>("glGetGraphicsResetStatusARB");
+            else
+                context_ = eglCreateContext(display_, config, EGL_NO_CONTEXT, nullptr);
         }
         eglBindAPI(before);
         if (surface_ == EGL_NO_SURFACE || context_ == EGL_NO_CONTEXT)
@@ -174,7 +182,7 @@ public:
         glDrawElements(GL_TRIANGLES, indexCount_, GL_UNSIGNED_SHORT, nullptr);
         drawn = {width, height, std::vector<uint32_t>(size_t(width) * height)};
         glReadPixels(0, 0, width, height, GL_RGBA, GL_UNSIGNED_BYTE, drawn.pixels.data());
-        return glGetError() == GL_NO_ERROR;
+        return glGetError() == GL_NO_ERROR && (!resetStatus_ || resetStatus_() == GL_NO_ERROR);
     }
 
 private:
@@ -218,6 +226,7 @@ private:
     EGLDisplay display_ = EGL_NO_DISPLAY;
     EGLSurface surface_ = EGL_NO_SURFACE;
     EGLContext context_ = EGL_NO_CONTEXT;
+    PFNGLGETGRAPHICSRESETSTATUSARBPROC resetStatus_ = nullptr;
     D3DCAPS8 caps_{};
     GLuint texture_ = 0, target_ = 0, frame_ = 0, vertices_ = 0, indices_ = 0, program_ = 0;
     GLsizei indexCount_ = 0;

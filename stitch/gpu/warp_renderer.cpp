@@ -4,7 +4,8 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
+#include <iterator>
+#include <numeric>
 
 std::unique_ptr<D3DWarpRenderer> warpRenderer;
 
@@ -14,42 +15,31 @@ constexpr int kSmallestLimit = 4096; // a card that takes less is too old to be 
 constexpr int kGrid = 150;           // vertices in each direction
 constexpr int kTargetSide = 1024;
 
-// The cylinder stands upright in a row (`ACROSS` is x) and lies on its side in a column.
-//   c0..c2  the rotation of the picture          c3  limits along the panorama
-//   c4      radius, its inverse, first angle, circumference
-//   c5      2 pi, pi        c6  the arc cosine as a polynomial
-//   c7..c9  canvas pixels to clip space
-constexpr char kShader[] = R"(
-    vec3 p = vec3(dot(c[0].xyz, v0.xyz), dot(c[1].xyz, v0.xyz), dot(c[2].xyz, v0.xyz));
-    p *= c[4].x * inversesqrt(p.ACROSS * p.ACROSS + p.z * p.z);
-    float cosine = -p.z * c[4].y;
-    float t = abs(cosine);
-    float angle = sqrt(max(1.0 - t, 0.0)) * (c[6].x + t * (c[6].y + t * (c[6].z + t * c[6].w)));
-    if (cosine < 0.0) angle = c[5].y - angle;
-    if (p.ACROSS < 0.0) angle = c[5].x - angle;
-    if (angle < c[4].z) angle += c[5].x;
-    float along = angle * c[4].x;
-    if (along < c[3].x) along += c[4].w;
-    if (along >= c[3].y) along -= c[4].w;
-    p.ACROSS = along;
-    oPos = (vec4(p.xy, 0.0, 1.0) + c[7]) * c[8] + c[9];
-)";
+// From pixels of the tile to clip space.
+constexpr char kShader[] = "oPos = (v0 + c[0]) * c[1] + c[2];";
 
-std::string ShaderFor(bool column) {
-    return std::string(column ? "\n#define ACROSS y\n" : "\n#define ACROSS x\n").append(kShader);
-}
-
-// Vertices over the centres of the picture's pixels, from the first to the last, and two triangles a cell.
-bool SetMesh(IDirect3DDevice8& device, const CImage& source, double focal, const Direct3DPicture& texture) {
+// Two triangles a cell, and vertices over the centres of the picture's pixels, from the first to the last.
+// They are bent onto the cylinder here: the few digits of a card's numbers would tear the picture by pixels.
+bool SetMesh(IDirect3DDevice8& device, const StitchSession& session, const CanvasLayout& layout,
+             const ImageEntry& entry, const CImage& source) {
+    const bool column = session.grid.mode == kLayoutColumn;
+    const ProjectionMapper mapper(column, session.projection);
+    const double focal = session.camera.focalLength / (1 << layout.level);
+    const RECT& placed = entry.composed.placed;
+    const double middle = column ? (placed.top + placed.bottom) / 2.0 : (placed.left + placed.right) / 2.0;
     std::vector<Direct3DVertex> vertices;
     std::vector<uint16_t> indices;
     for (int i = 0; i < kGrid; ++i) {
         for (int j = 0; j < kGrid; ++j) {
-            const double across = double(j) / (kGrid - 1), down = double(i) / (kGrid - 1);
-            vertices.push_back({float((across - 0.5) * (source.Width() - 1)),
-                                float((down - 0.5) * (source.Height() - 1)), float(-focal), 1,
-                                float((across * (texture.width - 1) + 0.5) / texture.width),
-                                float((down * (texture.height - 1) + 0.5) / texture.height)});
+            const double x = double(j) / (kGrid - 1) * (source.Width() - 1);
+            const double y = double(i) / (kGrid - 1) * (source.Height() - 1);
+            PlanePoint place =
+                mapper.ImageToPlane({x - (source.Width() - 1) / 2.0, y - (source.Height() - 1) / 2.0}, focal,
+                                    entry.placement, layout.radius);
+            double& along = column ? place.y : place.x;
+            along = middle + std::remainder(along - middle, layout.circumference);
+            vertices.push_back({float(place.x - placed.left), float(place.y - placed.top), 0, 1,
+                                float((x + 0.5) / source.Width()), float((y + 0.5) / source.Height())});
             if (i + 1 == kGrid || j + 1 == kGrid)
                 continue;
             const int at = i * kGrid + j;
@@ -58,6 +48,20 @@ bool SetMesh(IDirect3DDevice8& device, const CImage& source, double focal, const
         }
     }
     return device.SetMesh(vertices, indices);
+}
+
+// The picture through its exposure tables, opaque.
+Direct3DPicture TextureOf(const CImage& source, const uint8_t (&tables)[3][256]) {
+    Direct3DPicture texture{source.Width(), source.Height(), {}};
+    texture.pixels.resize(size_t(texture.width) * texture.height);
+    ParallelFor(texture.height, [&](int y) {
+        const uint8_t* in = source.Row(y);
+        uint32_t* out = texture.pixels.data() + size_t(y) * texture.width;
+        for (int x = 0; x < texture.width; ++x, in += 3)
+            out[x] = 0xFF000000 | uint32_t(tables[2][in[2]]) << 16 | uint32_t(tables[1][in[1]]) << 8 |
+                     tables[0][in[0]];
+    });
+    return texture;
 }
 
 void SetVector(IDirect3DDevice8& device, int index, double x, double y, double z, double w) {
@@ -82,48 +86,78 @@ D3DWarpRenderer::D3DWarpRenderer(std::unique_ptr<IDirect3DDevice8> device)
 
 Layer D3DWarpRenderer::Warp(const StitchSession& session, const CanvasLayout& layout, const ImageEntry& entry,
                             const CImage& source, ProgressBand band) {
-    if (device_) {
+    if (device_ && std::max(source.Width(), source.Height()) <= largestSide_) {
         ReportProgress(band.start);
         Layer tile(entry.composed.placed, session.background);
-        if (Draw(session, layout, entry, source, tile))
+        proven_ = proven_ || DrawsLikeTheProcessor({band.start, band.start});
+        if (proven_ && Draw(session, layout, entry, source, tile))
             return tile;
         device_.reset();
     }
     return WarpPicture(session, layout, entry, source, band);
 }
 
-bool D3DWarpRenderer::Draw(const StitchSession& session, const CanvasLayout& layout, const ImageEntry& entry,
-                           const CImage& source, Layer& tile) {
-    const bool column = session.grid.mode == kLayoutColumn;
-    const Direct3DPicture texture = TextureOf(source, entry.exposure);
-    if (!device_->SetTexture(texture) || !device_->SetVertexShader(ShaderFor(column)) ||
-        !SetMesh(*device_, source, session.camera.focalLength / (1 << layout.level), texture))
+// A driver may draw wrongly and report success. So it first draws a picture of small, strong squares, turned
+// every way. It is wider than a render target, and wide enough that coarse numbers in the card shift its end.
+bool D3DWarpRenderer::DrawsLikeTheProcessor(ProgressBand band) {
+    constexpr int kWidth = 2000, kHeight = 120, kSquare = 6;
+    CImage picture;
+    picture.Create(kWidth, kHeight);
+    for (int y = 0; y < kHeight; ++y)
+        for (int x = 0; x < 3 * kWidth; ++x)
+            picture.Row(y)[x] = uint8_t((x / 3 / kSquare * 31 + y / kSquare * 57 + 1) * (x % 3 * 26 + 77));
+
+    StitchSession session;
+    session.camera.focalLength = kWidth;
+    session.grid.entries.resize(1);
+    session.grid.count = session.grid.columns = session.grid.rows = 1;
+    ImageEntry& entry = session.grid.entries[0];
+    entry.width = kWidth;
+    entry.height = kHeight;
+    entry.placement = Matrix3d::FromAxisAngle({0, 1, 0}, 0.3) * Matrix3d::FromAxisAngle({1, 0, 0}, 0.2) *
+                      Matrix3d::FromAxisAngle({0, 0, 1}, 0.1);
+    for (auto& table : entry.exposure)
+        std::iota(std::begin(table), std::end(table), uint8_t{0});
+    const CanvasLayout layout = LayOutCanvas(session, 0, {});
+    const Layer exact = WarpPicture(session, layout, entry, picture, band);
+    Layer drawn(entry.composed.placed, session.background);
+    if (!Draw(session, layout, entry, picture, drawn))
         return false;
 
-    constexpr double kPi = std::numbers::pi;
-    const Matrix3d& m = entry.placement;
-    const RECT& placed = tile.Place();
-    const int first = column ? placed.top : placed.left, last = column ? placed.bottom : placed.right;
-    SetVector(*device_, 0, m.m00, m.m01, m.m02, 0);
-    SetVector(*device_, 1, m.m10, m.m11, m.m12, 0);
-    SetVector(*device_, 2, m.m20, m.m21, m.m22, 0);
-    SetVector(*device_, 3, first - ((last - first) >> 1), last + ((last - first) >> 1), 0, 0);
-    SetVector(*device_, 4, layout.radius, 1 / layout.radius, first / layout.radius, layout.circumference);
-    SetVector(*device_, 5, 2 * kPi, kPi, 0, 0);
-    SetVector(*device_, 6, 1.5707288, -0.2121144, 0.0742610, -0.0187293);
-    SetVector(*device_, 9, -1, 1, 0, 0);
+    // Of 255 steps. Sound rounding gives 0.2, coarse places of the vertices (sixteenths of a pixel) 0.4, and
+    // a shift by an eighth of a pixel or colours of 16 bits more than 2.
+    constexpr double kLargestMean = 1.5;
+    int64_t covered = 0, difference = 0;
+    for (int y = 0; y < HeightOf(exact.Place()); ++y) {
+        for (int x = 0; x < WidthOf(exact.Place()); ++x) {
+            const bool same = exact.mask.Get(x, y) == drawn.mask.Get(x, y);
+            covered += exact.mask.Get(x, y);
+            for (int c = 3 * x; c < 3 * x + 3; ++c)
+                difference += same ? std::abs(exact.image.Row(y)[c] - drawn.image.Row(y)[c]) : 255;
+        }
+    }
+    return double(difference) < kLargestMean * 3 * double(covered);
+}
 
+bool D3DWarpRenderer::Draw(const StitchSession& session, const CanvasLayout& layout, const ImageEntry& entry,
+                           const CImage& source, Layer& tile) {
+    if (!device_->SetTexture(TextureOf(source, entry.exposure)) || !device_->SetVertexShader(kShader) ||
+        !SetMesh(*device_, session, layout, entry, source))
+        return false;
+
+    const int columns = WidthOf(tile.Place()), rows = HeightOf(tile.Place());
+    SetVector(*device_, 2, -1, 1, 0, 0);
     Direct3DPicture drawn;
-    for (int top = placed.top; top < placed.bottom; top += kTargetSide) {
-        for (int left = placed.left; left < placed.right; left += kTargetSide) {
-            const int width = std::min(kTargetSide, int(placed.right) - left);
-            const int height = std::min(kTargetSide, int(placed.bottom) - top);
-            SetVector(*device_, 7, -left, -top, 0, 0);
-            SetVector(*device_, 8, 2.0 / width, -2.0 / height, 1, 1);
+    for (int top = 0; top < rows; top += kTargetSide) {
+        for (int left = 0; left < columns; left += kTargetSide) {
+            const int width = std::min(kTargetSide, columns - left),
+                      height = std::min(kTargetSide, rows - top);
+            SetVector(*device_, 0, -left, -top, 0, 0);
+            SetVector(*device_, 1, 2.0 / width, -2.0 / height, 1, 1);
             if (!device_->Draw(width, height, drawn))
                 return false;
             for (int y = 0; y < height; ++y) {
-                uint8_t* out = tile.Pixel(left, top + y);
+                uint8_t* out = tile.image.Row(top + y) + 3 * left;
                 const uint32_t* in = drawn.pixels.data() + size_t(y) * width;
                 for (int x = 0; x < width; ++x, out += 3) {
                     if (in[x] >> 24 == 0)
@@ -131,44 +165,12 @@ bool D3DWarpRenderer::Draw(const StitchSession& session, const CanvasLayout& lay
                     out[0] = uint8_t(in[x]);
                     out[1] = uint8_t(in[x] >> 8);
                     out[2] = uint8_t(in[x] >> 16);
-                    tile.mask.Set(left - placed.left + x, top - placed.top + y);
+                    tile.mask.Set(left + x, top + y);
                 }
             }
         }
     }
     return true;
-}
-
-// The picture through its exposure tables, opaque, and no larger than the card takes.
-Direct3DPicture D3DWarpRenderer::TextureOf(const CImage& source, const uint8_t (&tables)[3][256]) const {
-    const int longer = std::max(source.Width(), source.Height());
-    Direct3DPicture texture{source.Width(), source.Height(), {}};
-    if (longer > largestSide_) {
-        for (int* side : {&texture.width, &texture.height})
-            *side = std::max(int(double(largestSide_) * *side / longer + 0.5), 1);
-    }
-    texture.pixels.resize(size_t(texture.width) * texture.height);
-    const double stepX = double(source.Width()) / texture.width,
-                 stepY = double(source.Height()) / texture.height;
-    ParallelFor(texture.height, [&](int i) {
-        const int y = int(i * stepY), upper = int((y + 1 - i * stepY) * 256);
-        const uint8_t* rows[] = {source.Row(y), source.Row(std::min(y + 1, source.Height() - 1))};
-        uint32_t* out = texture.pixels.data() + size_t(i) * texture.width;
-        for (int j = 0; j < texture.width; ++j) {
-            const int x = int(j * stepX), left = int((x + 1 - j * stepX) * 256);
-            const int from = 3 * x, next = 3 * std::min(x + 1, source.Width() - 1);
-            uint32_t pixel = 0xFF000000;
-            for (int c = 0; c < 3; ++c) {
-                const uint8_t* table = tables[c];
-                auto mixed = [&](int at) {
-                    return table[rows[0][at + c]] * upper + table[rows[1][at + c]] * (256 - upper);
-                };
-                pixel |= uint32_t((mixed(from) * left + mixed(next) * (256 - left)) >> 16) << (8 * c);
-            }
-            out[j] = pixel;
-        }
-    });
-    return texture;
 }
 
 int32_t MosInitializeDxFrame(HWND) {

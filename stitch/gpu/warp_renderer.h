@@ -13,17 +13,19 @@ public:
     static std::unique_ptr<D3DWarpRenderer> Create(Direct3DKind kind);
     explicit D3DWarpRenderer(std::unique_ptr<IDirect3DDevice8> device);
 
-    // A card that fails is not asked again: this picture and all later ones are then warped on the processor.
+    // A card that fails, or draws a test picture wrongly, is not asked again: this picture and all later ones
+    // are then warped on the processor, and so is every picture that is too large for the card.
     Layer Warp(const StitchSession& session, const CanvasLayout& layout, const ImageEntry& entry,
                const CImage& source, ProgressBand band);
 
 private:
     bool Draw(const StitchSession& session, const CanvasLayout& layout, const ImageEntry& entry,
               const CImage& source, Layer& tile);
-    Direct3DPicture TextureOf(const CImage& source, const uint8_t (&tables)[3][256]) const;
+    bool DrawsLikeTheProcessor(ProgressBand band);
 
     std::unique_ptr<IDirect3DDevice8> device_;
     int largestSide_;
+    bool proven_ = false; // the device drew a test picture as the processor does
 };
 
 // Draws rows and columns in place of the processor. None until the host starts one.

@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
@@ -35,18 +36,17 @@ TEST(WarpRenderer, AgreesWithTheProcessor) {
     const auto renderer = D3DWarpRenderer::Create(Direct3DKind::Processor);
     if (!renderer)
         GTEST_SKIP() << "no OpenGL here";
-    // The first pictures are larger than a render target. The third one lies across the end of the full turn,
-    // and the last one is wider than a device takes.
+    // The pictures are larger than a render target. The third one lies across the end of the full turn, and
+    // the last one begins where the turn does, seen through a long lens.
     const struct {
         int layout;
         double turn, tilt;
         int width, height, focal;
-        double mean; // one of them rounds
-    } views[] = {{kLayoutRow, -0.7, 0.1, 1300, 700, 1500, 0.55},
-                 {kLayoutColumn, 0.05, 0.8, 1300, 700, 1500, 0.55},
-                 {kLayoutRow, 0.1, 0, 1300, 700, 1500, 0.55},
-                 {kLayoutRow, 0.8, 0, 17000, 30, 17000, 1.3}};
-    for (const auto& [layout, turn, tilt, width, height, focal, mean] : views) {
+    } views[] = {{kLayoutRow, -0.7, 0.1, 1300, 700, 1500},
+                 {kLayoutColumn, 0.05, 0.8, 1300, 700, 1500},
+                 {kLayoutRow, 0.1, 0, 1300, 700, 1500},
+                 {kLayoutRow, -0.0325, 0.02, 1300, 700, 20000}};
+    for (const auto& [layout, turn, tilt, width, height, focal] : views) {
         const CImage picture = Paint(width, height);
         StitchSession session;
         ImageEntry& entry = AddPicture(session, layout, width, height, focal);
@@ -55,8 +55,7 @@ TEST(WarpRenderer, AgreesWithTheProcessor) {
         const CanvasLayout canvas = LayOutCanvas(session, 0, {});
         const Layer exact = WarpPicture(session, canvas, entry, picture, {});
         const Layer drawn = renderer->Warp(session, canvas, entry, picture, {});
-        int covered = 0, differing = 0;
-        double difference = 0;
+        int covered = 0, differing = 0, largest = 0;
         const RECT& place = exact.Place();
         for (int y = 0; y < HeightOf(place); ++y) {
             for (int x = 0; x < WidthOf(place); ++x) {
@@ -65,20 +64,22 @@ TEST(WarpRenderer, AgreesWithTheProcessor) {
                     continue;
                 ++covered;
                 for (int c = 0; c < 3; ++c)
-                    difference += std::abs(exact.image.Row(y)[3 * x + c] - drawn.image.Row(y)[3 * x + c]);
+                    largest = std::max(
+                        largest, std::abs(exact.image.Row(y)[3 * x + c] - drawn.image.Row(y)[3 * x + c]));
             }
         }
         EXPECT_GT(covered, width * height / 2) << layout;
-        EXPECT_LT(differing, 200) << layout; // along the border
-        EXPECT_LT(difference / (3.0 * covered), mean) << layout;
-        EXPECT_GT(difference, 0) << "the processor stood in for the device";
+        EXPECT_LT(differing, 100) << layout; // along the border
+        EXPECT_LE(largest, 3) << layout;     // one of them rounds
+        EXPECT_GT(largest, 0) << "the processor stood in for the device";
     }
 }
 
-TEST(WarpRenderer, ADeviceThatFailsIsNotAskedAgain) {
+TEST(WarpRenderer, ADeviceThatFailsOrDrawsWronglyIsNotAskedAgain) {
     struct Broken : IDirect3DDevice8 {
         int& draws;
-        explicit Broken(int& count) : draws(count) {}
+        const bool reportsSuccess;
+        Broken(int& count, bool success) : draws(count), reportsSuccess(success) {}
         D3DCAPS8 GetDeviceCaps() const override { return {4096, 4096}; }
         bool SetTexture(const Direct3DPicture&) override { return true; }
         bool SetMesh(const std::vector<Direct3DVertex>&, const std::vector<uint16_t>&) override {
@@ -86,20 +87,33 @@ TEST(WarpRenderer, ADeviceThatFailsIsNotAskedAgain) {
         }
         bool SetVertexShader(std::string_view) override { return true; }
         void SetVertexShaderConstant(int, float, float, float, float) override {}
-        bool Draw(int, int, Direct3DPicture&) override { return ++draws == 0; }
+        bool Draw(int width, int height, Direct3DPicture& drawn) override {
+            ++draws;
+            drawn = {width, height, std::vector<uint32_t>(size_t(width) * height, 0xFF808080)};
+            return reportsSuccess;
+        }
     };
-    int draws = 0;
-    D3DWarpRenderer renderer(std::make_unique<Broken>(draws));
-    StitchSession session;
-    ImageEntry& entry = AddPicture(session, kLayoutRow, 60, 40, 100);
-    entry.placement = Matrix3d::Identity();
-    const CanvasLayout canvas = LayOutCanvas(session, 0, {});
-    const CImage picture = Paint(60, 40);
-    for (int i = 0; i < 2; ++i) {
-        const Layer drawn = renderer.Warp(session, canvas, entry, picture, {});
-        EXPECT_TRUE(drawn.mask.Get(WidthOf(drawn.Place()) / 2, HeightOf(drawn.Place()) / 2));
+    for (const bool reportsSuccess : {false, true}) {
+        int draws = 0;
+        D3DWarpRenderer renderer(std::make_unique<Broken>(draws, reportsSuccess));
+        const auto warp = [&](int width) {
+            StitchSession session;
+            ImageEntry& entry = AddPicture(session, kLayoutRow, width, 40, 5000);
+            entry.placement = Matrix3d::Identity();
+            const CanvasLayout canvas = LayOutCanvas(session, 0, {});
+            const CImage picture = Paint(width, 40);
+            const Layer exact = WarpPicture(session, canvas, entry, picture, {});
+            const Layer drawn = renderer.Warp(session, canvas, entry, picture, {});
+            EXPECT_TRUE(std::equal(exact.image.Row(20), exact.image.Row(21), drawn.image.Row(20)));
+        };
+        warp(5000);
+        EXPECT_EQ(draws, 0) << "the picture is larger than the device takes";
+        warp(60);
+        const int asked = draws;
+        EXPECT_GT(asked, 0);
+        warp(60);
+        EXPECT_EQ(draws, asked);
     }
-    EXPECT_EQ(draws, 1);
 }
 
 } // namespace
