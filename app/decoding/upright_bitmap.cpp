@@ -64,7 +64,6 @@ HeapBlock MakeUprightDib(ZelPicture* document, Fill fill) {
 
 // Many cameras embed no profile for Adobe RGB, but tell of it by these two tags.
 bool IsInAdobeRgb(ZelPicture* document) {
-    constexpr int32_t kItemInteropIndex = kItemTagsInterop + 1;
     uint16_t space = 0;
     char16_t index[4] = {};
     zelGetExifInfo(document, kItemColorSpace, &space, sizeof space);

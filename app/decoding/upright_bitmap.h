@@ -14,7 +14,7 @@ using HeapDib = HANDLE;
 HeapBlock NewDib(SIZE size);
 
 // What a picture says of its colours, beside its profile.
-constexpr int32_t kItemColorSpace = kItemTagsExif + 28;
+constexpr int32_t kItemColorSpace = kItemTagsExif + 28, kItemInteropIndex = kItemTagsInterop + 1;
 constexpr uint16_t kStandardColors = 1; // sRGB
 
 // From the colours of a picture to those of the screen.

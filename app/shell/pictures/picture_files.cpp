@@ -181,6 +181,9 @@ void ApplyEmbeddedProfile(ZelObject picture) {
                 ConvertLayer(layer, colors);
         SetMetadata(picture, kItemColorSpace, &kStandardColors, sizeof kStandardColors);
     }
+    // Without the profile, this tag could tell of Adobe RGB again.
+    if (zelGetExifInfo(DocumentOf(picture), kItemInteropIndex, nullptr, 0) > 0)
+        SetMetadataText(picture, kItemInteropIndex, u"R98");
     SetMetadata(picture, kItemColorProfile, nullptr, 0);
 }
 

@@ -94,6 +94,12 @@ TEST_F(PictureTest, CamerasMayTellOfAdobeRgbWithoutAProfile) {
     EXPECT_LT(MeanDifference(PixelsOfDib(LoadUprightDib(folder / "edited.jpg", nullptr).Handle()), wide), 1);
     ASSERT_TRUE(SavePictureByExtension(LoadPictureFromPath(folder / "wide.jpg"), folder / "saved.tif"));
     EXPECT_LT(MeanDifference(PixelsOf(LoadPictureFromPath(folder / "saved.tif")), plain), 2) << "once";
+
+    // Editors give photographs another profile and leave these tags.
+    Shell("exiftool -q '-icc_profile<=" + kProfiles + "srgb.icc' -o srgb.jpg wide.jpg");
+    ASSERT_TRUE(SavePictureByExtension(LoadPictureFromPath(folder / "srgb.jpg"), folder / "resaved.tif"));
+    EXPECT_LT(MeanDifference(PixelsOf(LoadPictureFromPath(folder / "resaved.tif")), wide), 1);
+    EXPECT_EQ(Output("exiftool -q -s3 -n -InteropIndex saved.tif resaved.tif"), "R98\nR98\n");
 }
 
 TEST_F(PictureTest, OneThatIsTooLargeForTheEngineIsRefusedUnread) {
