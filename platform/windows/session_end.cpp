@@ -36,7 +36,10 @@ bool MayWindowsEnd() {
 }
 
 void EndWindows() {
-    for (const HWND handle : MainWindows()) {
+    const std::vector<HWND> windows = MainWindows();
+    if (windows.empty()) // the program is still starting, and a silent disk may hold it up
+        PostQuitMessage(0);
+    for (const HWND handle : windows) {
         PostMessageW(handle, WM_ENDSESSION, TRUE, 0);
         PostMessageW(handle, WM_SYSCOMMAND, SC_CLOSE, 0);
     }

@@ -695,6 +695,14 @@ TEST_F(WindowsTest, QuittingEndsLoopsOfQtToo) {
     EXPECT_EQ(message.wParam, 5u);
 }
 
+TEST_F(WindowsTest, ASessionAlsoEndsWithoutAWindow) {
+    ShowWindow(main_, SW_HIDE);
+    QEvent quit(QEvent::Quit);
+    QCoreApplication::sendEvent(qApp, &quit);
+    MSG message;
+    EXPECT_TRUE(PeekMessageW(&message, nullptr, WM_QUIT, WM_QUIT, PM_REMOVE));
+}
+
 // Qt reports the whole drag where it began.
 TEST_F(WindowsTest, AReleaseGoesToTheWindowUnderTheMouse) {
     QWindow* window = QGuiApplication::focusWindow();

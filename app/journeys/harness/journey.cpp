@@ -5,6 +5,7 @@
 #include "app/shell/base/folders.h"
 #include "app/shell/frame/main_app.h"
 #include "platform/kernel/mounts.h"
+#include "platform/windows/window_placement.h"
 
 #include <algorithm>
 #include <sys/mount.h>
@@ -100,6 +101,8 @@ void Journey::Start(const std::vector<std::string>& arguments, const std::functi
             config.arguments.push_back(FromHostPath(argument));
         RunWithScript([&] { EXPECT_EQ(CMainApp(config).Run(), 0); },
                       [&] {
+                          // On a busy machine it first waits for its disks, in a dialog.
+                          WaitFor("the main window", [] { return IsWindowVisible(MainFrameWindow()); });
                           script();
                           CloseProgram();
                       });
