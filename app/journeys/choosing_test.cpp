@@ -4,9 +4,11 @@
 #include "app/journeys/harness/steps.h"
 #include "app/journeys/harness/the_panorama.h"
 #include "app/shell/dialogs/progress_dialog.h"
+#include "app/shell/windows/application.h"
 #include "platform/kernel/test_mount.h"
 #include "platform/rects.h"
 #include "platform/system/text.h"
+#include "platform/windows/messages.h"
 
 #include <atomic>
 #include <cstdarg>
@@ -287,6 +289,19 @@ TEST_F(Choosing, ASeriesIsWholeAlsoOnASlowDisk) {
         WaitForPanorama();
         EXPECT_EQ(ThePanorama().GetPictureList().size(), 5u);
     });
+}
+
+TEST_F(Choosing, TheWindowStaysWhileASlowDiskIsWaitedForOverTheSplash) {
+    const std::vector<std::string> row = AddPictures(kRow);
+    HoldBack("row-5.jpg");
+    Start(row, [] {
+        WaitFor("the wait for the disk", ProgressIsOpen);
+        PostMessageW(MainFrameWindow(), WM_CLOSE, 0, 0);
+        Settle();
+        HoldBack(nullptr);
+        WaitForPanorama();
+    });
+    HoldBack(nullptr);
 }
 
 TEST_F(Choosing, ALinkToASilentDiskSpoilsNoSeries) {

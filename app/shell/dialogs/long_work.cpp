@@ -1,6 +1,7 @@
 #include "app/shell/dialogs/long_work.h"
 
 #include "app/shell/base/strings.h"
+#include "app/shell/dialogs/about.h"
 #include "app/shell/dialogs/progress_dialog.h"
 #include "imaging/imaging.h"
 #include "platform/windows/focus.h"
@@ -9,6 +10,12 @@
 #include <future>
 
 using namespace std::chrono_literals;
+
+// Over a dialog, if one is open. The splash goes by itself, and takes along what lies over it.
+static HWND OwnerOfDialog() {
+    const HWND active = GetActiveWindow();
+    return dynamic_cast<CSplashWindow*>(CSkinWindow::GetSkinWindowObject(active)) ? nullptr : active;
+}
 
 LongWork::LongWork(int stringId) : stringId_(stringId) {
     if (outermost_)
@@ -38,7 +45,7 @@ bool LongWork::ShowPercent(int percent, bool isCancellable) {
     if (isCancelled_ && isCancellable)
         return false;
     if (!ProgressIsOpen() && std::chrono::steady_clock::now() - start_ > kPatience) {
-        ProgressShow(GetSkinString(stringId_), GetActiveWindow(), isCancellable);
+        ProgressShow(GetSkinString(stringId_), OwnerOfDialog(), isCancellable);
         hasDialog_ = true;
     }
     if (hasDialog_ && ProgressIsCancellable() != isCancellable)
