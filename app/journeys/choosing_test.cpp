@@ -8,10 +8,12 @@
 #include "platform/kernel/test_mount.h"
 #include "platform/rects.h"
 #include "platform/system/text.h"
+#include "platform/windows/focus.h"
 #include "platform/windows/messages.h"
 
 #include <atomic>
 #include <cstdarg>
+#include <dirent.h>
 #include <fcntl.h>
 #include <gmock/gmock.h>
 #include <sys/syscall.h>
@@ -19,17 +21,27 @@
 
 namespace fs = std::filesystem;
 
-// The picture that its slow disk doesn't give yet.
+// The picture or folder that its slow disk doesn't give yet.
 static std::atomic<const char*> heldBack = nullptr;
+
+static void WaitForDisk(std::string_view path) {
+    if (const char* name = heldBack; name && path.ends_with(name))
+        heldBack.wait(name);
+}
 
 EXPORTED_C int open(const char* path, int flags, ...) {
     va_list rest;
     va_start(rest, flags);
     const auto mode = va_arg(rest, mode_t);
     va_end(rest);
-    if (const char* name = heldBack; name && std::string_view(path).ends_with(name))
-        heldBack.wait(name);
+    WaitForDisk(path);
     return static_cast<int>(syscall(SYS_openat, AT_FDCWD, path, flags, mode));
+}
+
+EXPORTED_C DIR* opendir(const char* path) {
+    WaitForDisk(path);
+    const int folder = static_cast<int>(syscall(SYS_openat, AT_FDCWD, path, O_DIRECTORY | O_CLOEXEC));
+    return folder < 0 ? nullptr : fdopendir(folder);
 }
 
 namespace {
@@ -302,6 +314,20 @@ TEST_F(Choosing, TheWindowStaysWhileASlowDiskIsWaitedForOverTheSplash) {
         WaitForPanorama();
     });
     HoldBack(nullptr);
+}
+
+TEST_F(Choosing, PicturesOfASecondStartWaitForTheFoldersOfASlowDisk) {
+    const std::vector<std::string> row = AddPictures(kRow);
+    fs::create_directory(Home("Desktop"));
+    Start({}, [&] {
+        DismissSplash();
+        HoldBack("/Desktop");
+        EXPECT_EQ(StartAgain(row), 0);
+        WaitFor("the wait for the disk", [] { return !IsWindowEnabled(MainFrameWindow()); });
+        Settle();
+        HoldBack(nullptr);
+        WaitForPanorama();
+    });
 }
 
 TEST_F(Choosing, ALinkToASilentDiskSpoilsNoSeries) {

@@ -354,6 +354,7 @@ void CStep1Page::ApplyHandedOverFiles() {
     HandOver handOver = TakeHandOver();
     if (handOver.files.empty())
         return;
+    const Busy busy(*this); // folders on a slow disk are waited for in a dialog
     handedOver_.clear();
     for (const std::u16string& file : handOver.files)
         if (std::ranges::find(handedOver_, file) == handedOver_.end())
