@@ -403,6 +403,20 @@ TEST_F(Choosing, AStitchCanBeStoppedAndBegunAgain) {
     });
 }
 
+TEST_F(Choosing, AStitchCanBeStoppedWhileItsFirstPictureIsWaitedFor) {
+    const std::vector<std::string> row = AddPictures(kRow);
+    Start({}, [&] {
+        ChooseSeries(row[0]);
+        WaitForChosen(5);
+        WaitFor("all thumbnails", [] { return FindAllShown("Waiting").empty(); });
+        HoldBack("row-1.jpg");
+        Press("Return");
+        WaitFor("the wait for the disk", ProgressIsOpen);
+        Press("Esc");
+        WaitForPage(kPageStep1);
+    });
+}
+
 TEST_F(Choosing, TheThumbnailsKeepTheirPlace) {
     const std::vector<std::string> row = AddPictures(kRow);
     for (int i = 0; i < 200; i++)

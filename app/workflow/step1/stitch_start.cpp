@@ -123,6 +123,8 @@ void StartStitch(Panorama& panorama, std::vector<ChosenPicture> pictures, Stitch
     SIZE resolution = panorama.OutputResolution();
     GetPictureFileResolution(pictures.front().entry.path, &resolution.cx, &resolution.cy,
                              LongWork(kStringLoading).ForErrand(kShortPatience));
+    if (LongWork::WasCancelled())
+        return panorama.StitchSession().Release();
     panorama.SetOutputResolution(resolution.cx, resolution.cy);
     if (mode == StitchMode::kVertical)
         std::ranges::reverse(pictures);
