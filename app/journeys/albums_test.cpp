@@ -4,7 +4,6 @@
 #include "app/journeys/harness/result_steps.h"
 #include "app/journeys/harness/script.h"
 #include "app/journeys/harness/the_panorama.h"
-#include "app/shell/dialogs/progress_dialog.h"
 #include "app/shell/frame/main_view.h"
 #include "app/shell/windows/application.h"
 #include "platform/rects.h"
@@ -421,7 +420,7 @@ TEST_F(Albums, AStoppedStitchLeavesTheAlbumAsItWas) {
     Start({}, [&] {
         OpenAlbum(row[0], "rado_hori");
         PressKey("Return");
-        WaitFor("the stitch", ProgressIsOpen);
+        WaitForStitch();
         Press("Esc");
         WaitForOrder(Named("row", "12345"));
         EXPECT_EQ(StatusText(), "Pictures in the panorama: 5");

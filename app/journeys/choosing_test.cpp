@@ -393,7 +393,7 @@ TEST_F(Choosing, AStitchCanBeStoppedAndBegunAgain) {
         ChooseSeries(Pictures("row/row-1.jpg"));
         for (const bool byKey : {true, false}) {
             PressKey("Return");
-            WaitFor("the stitch", ProgressIsOpen);
+            WaitForStitch();
             byKey ? Press("Esc") : Click("butn_Cancel");
             WaitForPage(kPageStep1);
             EXPECT_TRUE(CacheFiles().empty());

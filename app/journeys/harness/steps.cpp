@@ -1,5 +1,6 @@
 #include "app/journeys/harness/steps.h"
 
+#include "app/shell/dialogs/progress_dialog.h"
 #include "app/shell/frame/main_view.h"
 #include "app/shell/windows/application.h"
 #include "foldertree/foldertree.h"
@@ -93,6 +94,11 @@ void Stitch(const std::string& picture) {
     WaitFor("the chosen pictures", [] { return IsEnabled("butn_next"); });
     Press("Return");
     WaitForPanorama();
+}
+
+void WaitForStitch() {
+    const std::string working = ToUtf8(GetSkinString(kStringStitching));
+    WaitFor("the stitch", [&] { return ProgressIsOpen() && StatusText() == working; });
 }
 
 void WaitForPanorama() {

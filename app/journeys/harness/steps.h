@@ -18,5 +18,7 @@ std::vector<std::string> ThumbnailNames(ZelObject album = nullptr);
 void ChooseSeries(const std::string& picture);
 // The same, then Enter, and waits for the panorama.
 void Stitch(const std::string& picture);
+// Until it is under way, and can be stopped. On a slow disk, other work that opens the progress comes before.
+void WaitForStitch();
 // Until one of the two result pages shows.
 void WaitForPanorama();

@@ -44,6 +44,15 @@ bool CanBeClicked(ZelObject element) {
            !IsEmpty(GetElementRect(element));
 }
 
+// Once its window manager has placed a new window for good, too.
+void WaitUntilClickable(const std::string& what, const std::function<ZelObject()>& find) {
+    do {
+        WaitFor(what, [&] { return CanBeClicked(find()); });
+        if (HasXServer())
+            Settle();
+    } while (!CanBeClicked(find()));
+}
+
 // A second click on the same spot would be a double click; for an album also with other clicks between.
 void LetEarlierClickPass(POINT point) {
     constexpr int kSameSpot = 8;
@@ -194,12 +203,12 @@ void Click(POINT screen, Button button) {
 
 void Click(ZelObject element) {
     const ObjectRef kept = ObjectRef::Keep(element);
-    WaitFor("an element to click", [&] { return CanBeClicked(element); });
+    WaitUntilClickable("an element to click", [&] { return element; });
     Click(MiddleOf(PlaceOf(element)));
 }
 
 void Click(const char* name) {
-    WaitFor(std::string(name) + " to click", [&] { return CanBeClicked(FindShown(name)); });
+    WaitUntilClickable(std::string(name) + " to click", [&] { return FindShown(name); });
     Click(MiddleOf(PlaceOf(FindShown(name))));
 }
 
