@@ -14,6 +14,7 @@
 #include "skin/engine/element_calls.h"
 #include "skin/surface/surface.h"
 
+#include <QApplication>
 #include <gtest/gtest.h>
 
 #include <chrono>
@@ -54,14 +55,20 @@ void WaitUntilClickable(const std::string& what, const std::function<ZelObject()
 }
 
 // A second click on the same spot would be a double click; for an album also with other clicks between.
+std::vector<std::pair<POINT, Clock::time_point>> clicks;
+
 void LetEarlierClickPass(POINT point) {
     constexpr int kSameSpot = 8;
-    static std::vector<std::pair<POINT, Clock::time_point>> clicks;
     for (const auto& [spot, time] : clicks) {
         const auto passed = time + std::chrono::milliseconds(GetDoubleClickTime() * 3 / 2);
         if (std::abs(point.x - spot.x) <= kSameSpot && std::abs(point.y - spot.y) <= kSameSpot)
             WaitFor("the time of a double click", [&] { return Clock::now() > passed; });
     }
+}
+
+// Once it has arrived, which takes a while on a busy machine.
+void NoteClick(POINT point) {
+    Settle();
     clicks.emplace_back(point, Clock::now());
 }
 
@@ -198,7 +205,7 @@ void Click(POINT screen, Button button) {
     PointAt(screen);
     SetButton(button, true);
     SetButton(button, false);
-    Settle();
+    NoteClick(screen);
 }
 
 void Click(ZelObject element) {
@@ -213,10 +220,15 @@ void Click(const char* name) {
 }
 
 void DoubleClick(POINT screen) {
+    constexpr int kSlower = 5; // so far apart a busy machine may make the two
+    const int interval = QApplication::doubleClickInterval();
+    if (HasXServer())
+        QApplication::setDoubleClickInterval(kSlower * interval);
     LetEarlierClickPass(screen);
     PointAt(screen);
     ClickTwice();
-    Settle();
+    NoteClick(screen);
+    QApplication::setDoubleClickInterval(interval);
 }
 
 void Drag(POINT from, POINT to, const std::string& keys) {
@@ -231,7 +243,7 @@ void Drag(POINT from, POINT to, const std::string& keys) {
     if (!keys.empty())
         Press(keys);
     SetButton(Button::kLeft, false);
-    Settle();
+    NoteClick(from);
 }
 
 void Wheel(POINT screen, int notches) {
