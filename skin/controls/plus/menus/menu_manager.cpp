@@ -220,7 +220,8 @@ void MenuManager::TakeKey(UINT message, WPARAM wParam, LPARAM lParam) {
     if (wParam == VK_MENU)
         return EndTracking();
     // A shortcut, which the open menu may just have told, does its work.
-    if (IsBar(Root()) && wParam != VK_CONTROL && GetKeyState(VK_CONTROL) < 0) {
+    const bool isFunctionKey = wParam >= VK_F1 && wParam <= VK_F24;
+    if (IsBar(Root()) && (isFunctionKey || (wParam != VK_CONTROL && GetKeyState(VK_CONTROL) < 0))) {
         EndTracking();
         PostMessageW(GetFocus(), message, wParam, lParam);
         return;

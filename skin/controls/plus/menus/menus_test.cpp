@@ -231,7 +231,11 @@ TEST_F(MenuTest, AcceleratorsWorkWhileMenusAreOpen) {
         TypeWith(VK_CONTROL, 'K');
         ExpectClosed();
     }
-    EXPECT_THAT(Codes("peak"), ElementsAre(kNotifyMenuCommand, kNotifyMenuCommand));
+    Send(Get("peak"), kEntrySetAccelerator, VK_F1, 0);
+    ClickOn("file");
+    Type({VK_F1});
+    ExpectClosed();
+    EXPECT_THAT(Codes("peak"), ElementsAre(kNotifyMenuCommand, kNotifyMenuCommand, kNotifyMenuCommand));
 }
 
 TEST_F(MenuTest, ListsFollowTheirEntries) {
