@@ -7,7 +7,7 @@
 #include "stitch/blend/seam_light.h"
 #include "stitch/blend/seam_shift.h"
 #include "stitch/blend/seam_view.h"
-#include "stitch/gpu/cuda_blend.h"
+#include "stitch/gpu/blend_device.h"
 #include "stitch/session/rows.h"
 
 #include <cstdlib>
@@ -348,7 +348,7 @@ void SeamBlender::BlendBand(const SeamMeasures& measures, ProgressBand progress)
     if (IsEmpty(held_))
         return;
     const auto makeBand = [&](int width) { return Band(measures, {rows_.top, rows_.bottom}, half, width); };
-    bool onDevice = SelectCudaDevice();
+    bool onDevice = blendDevice.Select();
     // A graphics card takes an even number of cells.
     Band band = makeBand(onDevice ? 2 * half : 2 * half + 1);
     if (onDevice && !MixOnDevice(band)) {
@@ -402,7 +402,7 @@ bool SeamBlender::MixOnDevice(Band& band) const {
             a[kChannels * i + c] = part.a[c].cells[i];
             b[kChannels * i + c] = part.b[c].cells[i];
         }
-    if (!CudaBlend(a.data(), b.data(), part.shares.cells.data(), band.width, part.shares.height))
+    if (!blendDevice.Blend(a.data(), b.data(), part.shares.cells.data(), band.width, part.shares.height))
         return false;
     const float* value = &a[kChannels * size_t(band.rows.first - first) * band.width];
     for (size_t i = 0; i < band.mixed[0].cells.size(); i++)

@@ -1,7 +1,7 @@
 // The device's blending, run on the processor thread by thread, against the processor's own.
 #include "stitch/gpu/laplace_blend.h"
 
-#include "stitch/blend/pyramid_blend.h"
+#include "stitch/gpu/blend_device.h"
 
 #include <gtest/gtest.h>
 
@@ -43,6 +43,11 @@ private:
     std::vector<std::vector<float>> blocks_;
 };
 
+bool BlendOnProcessor(float* a, const float* b, const float* weights, int width, int height) {
+    ProcessorMachine machine;
+    return BlendBand(machine, a, b, weights, width, height);
+}
+
 TEST(DeviceBlending, AgreesWithTheProcessor) {
     // One cell wide at the coarsest level, odd at every level, and wider and higher than several blocks. The
     // processor rounds to whole steps, which shows most in the narrowest band.
@@ -50,44 +55,30 @@ TEST(DeviceBlending, AgreesWithTheProcessor) {
         int width, height;
         double mean;
     } bands[] = {{6, 33, 1.23}, {62, 101, 0.27}, {254, 150, 0.2}, {300, 32, 0.13}};
-    for (const auto& [width, height, mean] : bands) {
-        const size_t cells = size_t(width) * height;
-        std::vector<float> a(3 * cells), b(3 * cells), weights(cells);
-        Plane<int32_t> shares(width, height);
-        std::array<Plane<int16_t>, 3> first, second;
-        for (int c = 0; c < 3; ++c)
-            first[c] = second[c] = Plane<int16_t>(width, height);
-        for (int y = 0; y < height; ++y) {
-            for (int x = 0; x < width; ++x) {
-                const size_t cell = size_t(y) * width + x;
-                // A ramp of its own width and place in each row.
-                const float ramp = 0.5f - float(x - width / 2) / float(2 + y * 7 % (width - 2));
-                weights[cell] = std::clamp(ramp, 0.0f, 1.0f);
-                shares.Row(y)[x] = int32_t(weights[cell] * kFullWeight);
-                for (int c = 0; c < 3; ++c) {
-                    const float wave = std::sin(float(x) * 0.11f * float(c + 1)) * std::cos(float(y) * 0.07f);
-                    a[3 * cell + c] = std::floor(120 + 100 * wave);
-                    b[3 * cell + c] = std::floor(135 + 90 * wave + float((x * 31 + y * 17) % 9));
-                    first[c].Row(y)[x] = int16_t(a[3 * cell + c]);
-                    second[c].Row(y)[x] = int16_t(b[3 * cell + c]);
-                }
-            }
-        }
-        ProcessorMachine machine;
-        ASSERT_TRUE(BlendBand(machine, a.data(), b.data(), weights.data(), width, height));
-        const WeightPyramid pyramid = MakeWeightPyramid(shares);
-        double sum = 0;
-        for (int c = 0; c < 3; ++c) {
-            const Plane<uint8_t> expected = BlendPyramids(first[c], second[c], pyramid);
-            for (size_t cell = 0; cell < cells; ++cell) {
-                const float blended = std::clamp(a[3 * cell + c], 0.0f, 255.0f);
-                const float difference = std::abs(blended - float(expected.cells[cell]));
-                ASSERT_LT(difference, 4) << width << " x " << height << " at " << cell;
-                sum += difference;
-            }
-        }
-        EXPECT_LT(sum / double(3 * cells), mean) << width << " x " << height;
+    for (const auto& [width, height, mean] : bands)
+        EXPECT_LT(DistanceFromProcessor(BlendOnProcessor, width, height), mean) << width << " x " << height;
+}
+
+TEST(DeviceBlending, OnlyASoundDeviceIsUsed) {
+    const auto present = [] { return true; };
+    EXPECT_TRUE(BlendDevice(present, BlendOnProcessor).Select());
+    for (const bool reportsSuccess : {false, true}) {
+        int asked = 0;
+        BlendDevice idle(present, [&](float*, const float*, const float*, int, int) {
+            ++asked;
+            return reportsSuccess;
+        });
+        EXPECT_FALSE(idle.Select());
+        EXPECT_FALSE(idle.Select());
+        EXPECT_EQ(asked, 1);
     }
+    int bands = 0;
+    BlendDevice failing(present, [&](float* a, const float* b, const float* weights, int width, int height) {
+        return bands++ == 0 && BlendOnProcessor(a, b, weights, width, height);
+    });
+    EXPECT_TRUE(failing.Select());
+    EXPECT_FALSE(failing.Blend(nullptr, nullptr, nullptr, 0, 0));
+    EXPECT_FALSE(failing.Select());
 }
 
 TEST(DeviceBlending, BeyondItsLeftEndABandIsAllOfAAndBeyondItsRightEndItIsMirrored) {
