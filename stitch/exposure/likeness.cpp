@@ -12,8 +12,7 @@
 namespace {
 
 constexpr int kBlock = 12; // pixels of the level at work
-constexpr double kLeastLikeness = 0.28;
-constexpr int kGreen = 1; // the channel that stands for brightness
+constexpr int kGreen = 1;  // the channel that stands for brightness
 
 // How the levels of two pictures go together, whatever their exposure.
 struct Correlation {
@@ -76,10 +75,12 @@ double Likeness(const StitchSession& session, const GridPair& pair, const CImage
     return together.Value();
 }
 
-// So many points are right, although near things hide what lies behind them, if they lie about as far apart
-// in both pictures: those of a picture that was reduced don't.
-bool AreEnough(const std::vector<LinkPoint>& points) {
-    constexpr ptrdiff_t kEnough = 20;
+// Near things hide what lies behind them, so with many points pictures needn't look much alike. A wrong place
+// has as many at times, on lawns, but nothing alike. And those of a picture that was reduced lie nearer to
+// each other than in its neighbour.
+double LeastLikeness(const std::vector<LinkPoint>& points) {
+    constexpr double kUsual = 0.28, kOfMany = 0.1;
+    constexpr ptrdiff_t kMany = 20;
     constexpr double kMostGrowth = 1.2;
     double here = 0, there = 0;
     for (const LinkPoint& a : points)
@@ -87,7 +88,8 @@ bool AreEnough(const std::vector<LinkPoint>& points) {
             here += std::hypot(a.x - b.x, a.y - b.y);
             there += std::hypot(a.neighbourX - b.neighbourX, a.neighbourY - b.neighbourY);
         }
-    return std::ssize(points) >= kEnough && std::max(here, there) < kMostGrowth * std::min(here, there);
+    const bool areAsLarge = std::max(here, there) < kMostGrowth * std::min(here, there);
+    return std::ssize(points) >= kMany && areAsLarge ? kOfMany : kUsual;
 }
 
 } // namespace
@@ -104,9 +106,9 @@ void JudgeLinks(StitchSession& session) {
                 pictures.try_emplace(entry, session, *entry, level);
         ParallelFor(static_cast<int>(pairs.size()), [&](int i) {
             const GridPair& pair = pairs[i];
-            pair.Link().fits = AreEnough(pair.Link().points) ||
-                               Likeness(session, pair, *pictures.at(pair.picture),
-                                        *pictures.at(pair.neighbour), level) >= kLeastLikeness;
+            NeighbourLink& link = pair.Link();
+            link.fits = Likeness(session, pair, *pictures.at(pair.picture), *pictures.at(pair.neighbour),
+                                 level) >= LeastLikeness(link.points);
         });
         std::erase_if(pairs, [](const GridPair& pair) { return pair.Link().fits; });
     }

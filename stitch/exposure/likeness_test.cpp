@@ -47,11 +47,11 @@ TEST(Likeness, WavesAreNotTheSameBecauseTheSeaGetsDarker) {
         bool fits;
         int points = 19;
         int size = 100; // of the second picture: percent
-    } cases[] = {{"a", "a", true},          {"a", "b", false},          {"a", "b2", false},
-                 {"a", "b3", true},         {"ar", "br", true},         {"a", "an", true},
-                 {"a", "bn", false},        {"an", "a", true},          {"a", "ag", true},
-                 {"a", "b", true, 20, 115}, {"a", "b", false, 20, 125}, {"a", "b", true, 20, 85},
-                 {"a", "b", false, 20, 80}};
+    } cases[] = {{"a", "a", true},           {"a", "b", false},           {"a", "b2", false},
+                 {"a", "b3", true},          {"ar", "br", true},          {"a", "an", true},
+                 {"a", "bn", false},         {"an", "a", true},           {"a", "ag", true},
+                 {"a", "b2", true, 20, 115}, {"a", "b2", false, 20, 125}, {"a", "b2", true, 20, 85},
+                 {"a", "b2", false, 20, 80}, {"a", "b", false, 40}};
     for (const auto& c : cases) {
         PhotographedWorld world({{c.first, 0, 0, 640, 480}, {c.second, 0, 0, 640, 480}});
         StitchCallbacks callbacks = world.Callbacks();
