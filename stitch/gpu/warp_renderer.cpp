@@ -18,17 +18,21 @@ constexpr int kTargetSide = 1024;
 // From pixels of the tile to clip space.
 constexpr char kShader[] = "oPos = (v0 + c[0]) * c[1] + c[2];";
 
+struct Mesh {
+    std::vector<Direct3DVertex> vertices;
+    std::vector<uint16_t> indices;
+};
+
 // Two triangles a cell, and vertices over the centres of the picture's pixels, from the first to the last.
 // They are bent onto the cylinder here: the few digits of a card's numbers would tear the picture by pixels.
-bool SetMesh(IDirect3DDevice8& device, const StitchSession& session, const CanvasLayout& layout,
-             const ImageEntry& entry, const CImage& source) {
+Mesh BendMesh(const StitchSession& session, const CanvasLayout& layout, const ImageEntry& entry,
+              const CImage& source) {
     const bool column = session.grid.mode == kLayoutColumn;
     const ProjectionMapper mapper(column, session.projection);
     const double focal = session.camera.focalLength / (1 << layout.level);
     const RECT& placed = entry.composed.placed;
     const double middle = column ? (placed.top + placed.bottom) / 2.0 : (placed.left + placed.right) / 2.0;
-    std::vector<Direct3DVertex> vertices;
-    std::vector<uint16_t> indices;
+    Mesh mesh;
     for (int i = 0; i < kGrid; ++i) {
         for (int j = 0; j < kGrid; ++j) {
             const double x = double(j) / (kGrid - 1) * (source.Width() - 1);
@@ -38,16 +42,32 @@ bool SetMesh(IDirect3DDevice8& device, const StitchSession& session, const Canva
                                     entry.placement, layout.radius);
             double& along = column ? place.y : place.x;
             along = middle + std::remainder(along - middle, layout.circumference);
-            vertices.push_back({float(place.x - placed.left), float(place.y - placed.top), 0, 1,
-                                float((x + 0.5) / source.Width()), float((y + 0.5) / source.Height())});
+            mesh.vertices.push_back({float(place.x - placed.left), float(place.y - placed.top), 0, 1,
+                                     float((x + 0.5) / source.Width()), float((y + 0.5) / source.Height())});
             if (i + 1 == kGrid || j + 1 == kGrid)
                 continue;
             const int at = i * kGrid + j;
             for (int corner : {at, at + 1, at + kGrid, at + 1, at + kGrid + 1, at + kGrid})
-                indices.push_back(uint16_t(corner));
+                mesh.indices.push_back(uint16_t(corner));
         }
     }
-    return device.SetMesh(vertices, indices);
+    return mesh;
+}
+
+// Whether the tile is covered where the inner vertices lie.
+bool Covers(const Layer& tile, const Mesh& mesh) {
+    constexpr int kBorder = kGrid / 10;
+    const int width = WidthOf(tile.Place()), height = HeightOf(tile.Place());
+    for (int i = kBorder; i < kGrid - kBorder; ++i) {
+        for (int j = kBorder; j < kGrid - kBorder; ++j) {
+            const Direct3DVertex& vertex = mesh.vertices[i * kGrid + j];
+            const bool inside =
+                vertex.x >= 0 && vertex.y >= 0 && vertex.x < float(width) && vertex.y < float(height);
+            if (inside && !tile.mask.Get(int(vertex.x), int(vertex.y)))
+                return false;
+        }
+    }
+    return true;
 }
 
 // The picture through its exposure tables, opaque.
@@ -141,8 +161,9 @@ bool D3DWarpRenderer::DrawsLikeTheProcessor(ProgressBand band) {
 
 bool D3DWarpRenderer::Draw(const StitchSession& session, const CanvasLayout& layout, const ImageEntry& entry,
                            const CImage& source, Layer& tile) {
+    const Mesh mesh = BendMesh(session, layout, entry, source);
     if (!device_->SetTexture(TextureOf(source, entry.exposure)) || !device_->SetVertexShader(kShader) ||
-        !SetMesh(*device_, session, layout, entry, source))
+        !device_->SetMesh(mesh.vertices, mesh.indices))
         return false;
 
     const int columns = WidthOf(tile.Place()), rows = HeightOf(tile.Place());
@@ -170,7 +191,7 @@ bool D3DWarpRenderer::Draw(const StitchSession& session, const CanvasLayout& lay
             }
         }
     }
-    return true;
+    return Covers(tile, mesh); // a card short of memory may leave something out and report success
 }
 
 int32_t MosInitializeDxFrame(HWND) {

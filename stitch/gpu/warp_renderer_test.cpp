@@ -116,4 +116,36 @@ TEST(WarpRenderer, ADeviceThatFailsOrDrawsWronglyIsNotAskedAgain) {
     }
 }
 
+TEST(WarpRenderer, WhatADeviceLeavesOutComesFromTheProcessor) {
+    struct Forgetful : IDirect3DDevice8 {
+        std::unique_ptr<IDirect3DDevice8> sound = Direct3DCreate8(Direct3DKind::Processor);
+        D3DCAPS8 GetDeviceCaps() const override { return {4096, 4096}; }
+        bool SetTexture(const Direct3DPicture& picture) override { return sound->SetTexture(picture); }
+        bool SetMesh(const std::vector<Direct3DVertex>& vertices,
+                     const std::vector<uint16_t>& indices) override {
+            return sound->SetMesh(vertices, indices);
+        }
+        bool SetVertexShader(std::string_view body) override { return sound->SetVertexShader(body); }
+        void SetVertexShaderConstant(int index, float x, float y, float z, float w) override {
+            sound->SetVertexShaderConstant(index, x, y, z, w);
+        }
+        bool Draw(int width, int height, Direct3DPicture& drawn) override {
+            const bool done = sound->Draw(width, height, drawn);
+            if (width < 400) // the end of the picture, but none of the test picture
+                std::fill(drawn.pixels.begin(), drawn.pixels.end(), 0);
+            return done;
+        }
+    };
+    auto device = std::make_unique<Forgetful>();
+    if (!device->sound)
+        GTEST_SKIP() << "no OpenGL here";
+    D3DWarpRenderer renderer(std::move(device));
+    StitchSession session;
+    ImageEntry& entry = AddPicture(session, kLayoutRow, 1324, 40, 20000);
+    entry.placement = Matrix3d::FromAxisAngle({0, 1, 0}, -0.5);
+    const CanvasLayout canvas = LayOutCanvas(session, 0, {});
+    const Layer drawn = renderer.Warp(session, canvas, entry, Paint(1324, 40), {});
+    EXPECT_TRUE(drawn.mask.Get(1200, 20));
+}
+
 } // namespace
