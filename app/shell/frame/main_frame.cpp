@@ -125,6 +125,6 @@ void CMainFrame::TakeHandedOverFiles() {
     panorama_.isGivenUp = false;
     if (firstPage)
         firstPage->ApplyHandedOverFiles();
-    while (!firstPage && HasHandOver()) // the user stays with what is there
+    while (!firstPage && IsHandOverKept()) // the user stays with what is there
         TakeHandOver();
 }
