@@ -76,11 +76,11 @@ double Likeness(const StitchSession& session, const GridPair& pair, const CImage
 }
 
 // Near things hide what lies behind them, so with many points pictures needn't look much alike. A wrong place
-// has as many at times, on lawns, but nothing alike. And those of a picture that was reduced lie nearer to
-// each other than in its neighbour.
+// has nearly as many at times, on lawns, but hardly looks alike. And those of a picture that was reduced lie
+// nearer to each other than in its neighbour.
 double LeastLikeness(const std::vector<LinkPoint>& points) {
     constexpr double kUsual = 0.28, kOfMany = 0.1;
-    constexpr ptrdiff_t kMany = 20;
+    constexpr ptrdiff_t kMany = 25;
     constexpr double kMostGrowth = 1.2;
     double here = 0, there = 0;
     for (const LinkPoint& a : points)

@@ -45,13 +45,13 @@ TEST(Likeness, WavesAreNotTheSameBecauseTheSeaGetsDarker) {
     const struct {
         const char *first, *second;
         bool fits;
-        int points = 19;
+        int points = 24;
         int size = 100; // of the second picture: percent
     } cases[] = {{"a", "a", true},           {"a", "b", false},           {"a", "b2", false},
                  {"a", "b3", true},          {"ar", "br", true},          {"a", "an", true},
                  {"a", "bn", false},         {"an", "a", true},           {"a", "ag", true},
-                 {"a", "b2", true, 20, 115}, {"a", "b2", false, 20, 125}, {"a", "b2", true, 20, 85},
-                 {"a", "b2", false, 20, 80}, {"a", "b", false, 40}};
+                 {"a", "b2", true, 25, 115}, {"a", "b2", false, 25, 125}, {"a", "b2", true, 25, 85},
+                 {"a", "b2", false, 25, 80}, {"a", "b", false, 40}};
     for (const auto& c : cases) {
         PhotographedWorld world({{c.first, 0, 0, 640, 480}, {c.second, 0, 0, 640, 480}});
         StitchCallbacks callbacks = world.Callbacks();
