@@ -79,7 +79,7 @@ SeamRows FindChangedRows(const StitchSession& session, const SeamMeasures& was, 
     rows.Add(FindDifference(was.shifts, is.shifts, kRowsPerWindow * CellOf(session)));
     if (rows.IsEmpty())
         return rows;
-    const int reach = std::max(ReachAt(session, rows, was), ReachAt(session, rows, is));
+    const int reach = ReachAt(session, rows, is); // outside them both hang on the same
     return {std::max(rows.first - reach, 0), std::min(rows.last + reach, is.course.Rows())};
 }
 
