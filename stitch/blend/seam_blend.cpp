@@ -212,13 +212,11 @@ struct SeamBlender::Band {
     // A's share in each cell of a row: it falls evenly across the cells where the pictures are alike, and at
     // once where they are not.
     void Weigh(const AlikeCells& alike, float* weights) const {
-        const int middle = std::clamp(half, 0, width);
-        std::fill(weights, weights + middle, 1.0f);
-        std::fill(weights + middle, weights + width, 0.0f);
-        const int right = std::min(alike.right, width - half - 1);
-        for (int k = std::max(-alike.left, -half); k <= right; k++)
-            weights[half + k] =
-                0.5f - static_cast<float>(k) / static_cast<float>(2 * (k < 0 ? alike.left : alike.right) + 1);
+        for (int cell = 0; cell < width; cell++) {
+            const int off = cell - half, reach = off < 0 ? alike.left : alike.right;
+            const float share = 0.5f - static_cast<float>(off) / static_cast<float>(2 * reach + 1);
+            weights[cell] = reach < 0 ? 0 : std::clamp(share, 0.0f, 1.0f);
+        }
     }
 };
 
@@ -232,7 +230,7 @@ void SeamBlender::Blend(const RECT& overlap, ImageEntry& entry, bool sideBySide,
     ReportProgress(band.start);
     const RECT shared = Intersect(Intersect(overlap, a_.Place()), b_.Place());
     Enter({shared, sideBySide}, shared);
-    if (WidthOf(place_.overlap) < kSmallestOverlap || HeightOf(place_.overlap) < kSmallestOverlap)
+    if (place_.Columns() < kSmallestOverlap)
         return;
     const ProgressBand search{band.start, band.start + (band.end - band.start) / 10};
     SeamMap map = MeasureDifference();
@@ -301,15 +299,14 @@ void SeamBlender::MeasureAlike(const SeamRows& rows, SeamMeasures& measures) con
             return pair.Meet(row, column) &&
                    Difference(pair.a.Pixel(row, column), pair.b.Pixel(row, column)) <= kAlike;
         };
-        AlikeCells& alike = measures.alike[row] = {};
         const int seam = course.columns[row];
-        if (!isAlike(seam))
-            return;
-        alike = {0, 0};
-        while (alike.left < half && isAlike(seam - alike.left - 1))
-            alike.left++;
-        while (alike.right < half && isAlike(seam + alike.right + 1))
-            alike.right++;
+        const auto cellsTo = [&](int side) {
+            int cells = 0;
+            while (cells < half && isAlike(seam + side * (cells + 1)))
+                cells++;
+            return cells;
+        };
+        measures.alike[row] = isAlike(seam) ? AlikeCells{cellsTo(-1), cellsTo(1)} : AlikeCells{};
     });
 }
 
@@ -357,8 +354,8 @@ void SeamBlender::BlendBand(const SeamMeasures& measures, ProgressBand progress)
     }
     if (!onDevice)
         Mix(band, progress);
+    CopyFirst(band);
     WriteBand(band);
-    CopyBeside(band);
     ReportProgress(progress.end);
 }
 
@@ -411,14 +408,12 @@ bool SeamBlender::MixOnDevice(Band& band) const {
     return true;
 }
 
-// Where one picture has nothing, the other stands in for it; where both have nothing, the background.
+// Where one picture has nothing, the other stands in for it.
 SeamBlender::BandPart SeamBlender::ReadBand(const Band& band, int from, int to) const {
     BandPart part;
     part.a.fill(Plane<int16_t>(band.width, to - from));
     part.b = part.a;
     part.shares = Plane<float>(band.width, to - from);
-    const COLORREF colour = session_.background;
-    const uint8_t background[kChannels] = {uint8_t(colour >> 16), uint8_t(colour >> 8), uint8_t(colour)};
     const SeamView viewA(place_, a_), viewB(place_, b_);
     for (int row = std::max<int>(from, rows_.top); row < std::min<int>(to, rows_.bottom); row++) {
         std::array<int16_t*, kChannels> rowA, rowB;
@@ -430,8 +425,8 @@ SeamBlender::BandPart SeamBlender::ReadBand(const Band& band, int from, int to) 
         for (int cell = cells.first; cell < cells.last; cell++) {
             const int column = band.ColumnOf(row, cell);
             const bool inA = viewA.Covers(row, column), inB = viewB.Covers(row, column);
-            const uint8_t* b = inB ? viewB.Pixel(row, column) : inA ? viewA.Pixel(row, column) : background;
-            const uint8_t* a = inA ? viewA.Pixel(row, column) : b;
+            const uint8_t* a = (inA ? viewA : viewB).Pixel(row, column);
+            const uint8_t* b = inB ? viewB.Pixel(row, column) : a;
             for (int c = 0; c < kChannels; c++) {
                 rowA[c][cell] = a[c];
                 rowB[c][cell] = b[c];
@@ -442,6 +437,19 @@ SeamBlender::BandPart SeamBlender::ReadBand(const Band& band, int from, int to) 
     return part;
 }
 
+// A goes over to B on its side of the seam and under the band.
+void SeamBlender::CopyFirst(const Band& band) {
+    ForRows(held_.top, held_.bottom, [&](int y) {
+        SeamWalk at = place_.From(held_.left, y);
+        for (int x = held_.left, from = x; x <= held_.right; x++, at.Next())
+            if (x == held_.right || at.column >= band.ColumnOf(at.row, band.width)) {
+                if (from < x)
+                    Paste(a_, {from, y, x, y + 1}, b_);
+                from = x + 1;
+            }
+    });
+}
+
 void SeamBlender::WriteBand(const Band& band) {
     const SeamView view(place_, b_);
     ForRows(rows_.top, rows_.bottom, [&](int row) {
@@ -450,36 +458,5 @@ void SeamBlender::WriteBand(const Band& band) {
         for (int cell = cells.first; cell < cells.last; cell++, pixel += view.NextColumn())
             for (int c = 0; c < kChannels; c++)
                 pixel[c] = band.mixed[c].Row(row - band.rows.first)[cell];
-    });
-}
-
-// A's side of the band goes over to B, and with it and the band A's coverage.
-void SeamBlender::CopyBeside(const Band& band) {
-    // Up to where each row takes A's pixels, and up to where only its coverage.
-    std::vector<std::array<int, 2>> limits(place_.Rows());
-    for (int row = rows_.top; row < rows_.bottom; row++)
-        limits[row] = {band.ColumnOf(row, 0), band.ColumnOf(row, band.width)};
-    const RECT &a = a_.Place(), &b = b_.Place();
-    ForRows(held_.top, held_.bottom, [&](int y) {
-        enum Taken { kNothing, kCoverage, kPixels };
-        const auto takenAt = [&](const SeamWalk& at) {
-            const auto& [pixels, coverage] = limits[at.row];
-            return at.column < pixels ? kPixels : at.column < coverage ? kCoverage : kNothing;
-        };
-        SeamWalk at = place_.From(held_.left, y);
-        for (int x = held_.left; x < held_.right;) {
-            const int from = x;
-            const Taken taken = takenAt(at);
-            for (; x < held_.right && takenAt(at) == taken; x++)
-                at.Next();
-            if (taken == kNothing)
-                continue;
-            ForEachRun(a_.mask.Row(y - a.top), from - a.left, x - a.left, [&](int first, int last) {
-                const int start = first + a.left;
-                if (taken == kPixels)
-                    std::copy_n(a_.Pixel(start, y), 3 * (last - first), b_.Pixel(start, y));
-                SetRun(b_.mask.Row(y - b.top), start - b.left, start - b.left + last - first);
-            });
-        }
     });
 }

@@ -54,8 +54,8 @@ private:
     void Mix(Band& band, ProgressBand progress) const;
     bool MixOnDevice(Band& band) const;
     BandPart ReadBand(const Band& band, int from, int to) const;
+    void CopyFirst(const Band& band);
     void WriteBand(const Band& band);
-    void CopyBeside(const Band& band);
 
     // Rows of a grid rather than two pictures.
     bool JoinsStrips() const { return !place_.sideBySide && session_.grid.mode == kLayoutTiles; }

@@ -69,6 +69,7 @@ TEST(SeamBlender, PicturesGoOverAsFarAsTheyAreAlike) {
                  {"alike in a larger picture", 140, 0, {}, true, true, 2},
                  {"not alike", 150, 0, {}, false, false},
                  {"something else beside the seam", 140, 250, {kSeam + 4, kWidth}, true, false},
+                 {"on its other side", 140, 250, {0, kSeam - 3}, false, true},
                  {"something else right at it", 140, 250, {kSeam, kSeam + 1}, false, false},
                  {"little is shared", 140, 0, {}, false, false, 4, {kSeam - 3, kSeam + 4}}};
     for (const auto& c : cases)
