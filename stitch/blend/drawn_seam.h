@@ -17,7 +17,7 @@ public:
     // The first picture may end before the overlap does.
     DrawnSeam(Look look, bool sideBySide, int width = kWidth, int firstEnds = kWidth)
         : seam_{sideBySide ? RECT{-20, 30, width - 20, kRows + 30} : RECT{-20, 30, kRows - 20, width + 30},
-                sideBySide, std::vector<int>(kRows, std::min(kSeam, width / 2))} {
+                sideBySide, std::vector<int>(kRows, width > kSeam ? kSeam : width / 2)} {
         for (Layer* layer : {&a, &b}) {
             *layer = Layer(seam_.overlap, 0);
             const int covered = layer == &a ? std::min(firstEnds, width) : width;

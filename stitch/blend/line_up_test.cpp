@@ -66,6 +66,11 @@ TEST(LineUp, LinesGoOnThroughTheSeam) {
              LookAtWorld(row - isSecond * 9, column, pixel);
          },
          10, 2, 50},
+        {"what lies at the edge of the overlap, and is nearer than all else",
+         [](double row, double column, bool isSecond, uint8_t* pixel) {
+             LookAtWorld(row - isSecond * (column < kSeam - 16 ? 0 : 9), column, pixel);
+         },
+         10, 2, kSeam + 4},
         {"the first picture ends beside the seam",
          [](double row, double column, bool isSecond, uint8_t* pixel) {
              LookAtWorld(row, column + isSecond * 12, pixel);

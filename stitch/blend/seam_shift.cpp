@@ -40,7 +40,6 @@ constexpr int kWindow = 32, kStrips = kWindow / kRowsPerWindow; // cells
 constexpr int kBreaks = 4;
 // The farthest that the middle of a window can lie from what it is compared with.
 constexpr int kMargin = kWindow / 2 + kFarthestHalf;
-constexpr int kBreaksMargin = kBreaks + kFarthestHalf;
 
 // Sums over any part of a plane.
 class Sums {
@@ -113,8 +112,7 @@ struct Detail {
 
 // A row of shifts: what both pictures show in a strip, multiplied cell by cell and summed up over all its
 // columns and over those at the seam.
-VECTOR_CODE void Multiply(const int16_t* a, const int16_t* b, ptrdiff_t stride, int seam, int* all,
-                          int* atSeam) {
+VECTOR_CODE void Multiply(const int16_t* a, const int16_t* b, ptrdiff_t stride, int* all, int* atSeam) {
     for (int column = -kFarthestShift; column <= kFarthestShift; column++) {
         const int16_t *cellsA = a - (column >> 1), *cellsB = b + column - (column >> 1);
         int16_t sums[kWindow] = {};
@@ -124,7 +122,7 @@ VECTOR_CODE void Multiply(const int16_t* a, const int16_t* b, ptrdiff_t stride, 
         int sum = 0, breaks = 0;
         for (int x = 0; x < kWindow; x++)
             sum += sums[x];
-        for (int x = seam; x < seam + kBreaks; x++)
+        for (int x = (kWindow - kBreaks) / 2; x < (kWindow + kBreaks) / 2; x++)
             breaks += sums[x];
         *all++ = sum;
         *atSeam++ = breaks;
@@ -137,8 +135,8 @@ struct Strip {
     PerHalf<int> energyA, energyB;
 
     Strip() {} // clearing them would take as long as comparing
-    void Compare(const Detail& a, const Detail& b, int x, int y, int seam) {
-        const int left = x - kWindow / 2, breaks = seam - kBreaks / 2;
+    void Compare(const Detail& a, const Detail& b, int seam, int y) {
+        const int left = seam - kWindow / 2, breaks = seam - kBreaks / 2;
         PerHalf<int> breaksA, breaksB;
         for (int row = -kFarthestHalf; row <= kFarthestHalf; row++)
             for (int column = -kFarthestHalf; column <= kFarthestHalf; column++) {
@@ -150,7 +148,7 @@ struct Strip {
             }
         for (int place = 0; place < kPlaces; place += kSide) {
             const int row = RowOf(place), up = -(row >> 1), down = row + up;
-            Multiply(a.cells.Row(y + up) + left, b.cells.Row(y + down) + left, a.cells.width, breaks - left,
+            Multiply(a.cells.Row(y + up) + left, b.cells.Row(y + down) + left, a.cells.width,
                      &products[place], &differences[place]);
             for (int i = place; i < place + kSide; i++) {
                 const int toLeft = -(ColumnOf(i) >> 1), toRight = ColumnOf(i) + toLeft;
@@ -332,14 +330,14 @@ SeamShift ShiftAt(const PerPlace& likeness, int place) {
     return shift;
 }
 
-// With so many empty cells on either side, and drawn together along the seam by a share.
-Plane<uint8_t> Widen(const Plane<uint8_t>& plane, int beside, float stretch) {
-    Plane<uint8_t> wide(plane.width + 2 * beside, plane.height);
+// With empty cells on either side, where the search needs room, and drawn together along the seam by a share.
+Plane<int16_t> Widen(const Plane<int16_t>& plane, float stretch) {
+    Plane<int16_t> wide(plane.width + 2 * kMargin, plane.height);
     const int middle = plane.height / 2;
     for (int y = 0; y < plane.height; y++)
         if (const int from = y + static_cast<int>(std::lrint(stretch * float(y - middle)));
             from >= 0 && from < plane.height)
-            std::copy_n(plane.Row(from), plane.width, wide.Row(y) + beside);
+            std::copy_n(plane.Row(from), plane.width, wide.Row(y) + kMargin);
     return wide;
 }
 
@@ -349,26 +347,21 @@ struct Followed {
 };
 
 // Once things are as large in one picture as in the other, half of it done by each.
-Followed Follow(const GreyPair& pictures, const std::vector<int>& seam, float stretch) {
-    const int height = pictures.a.height;
-    // In a narrow overlap the search needs room too.
-    const int beside = std::max(kMargin - pictures.a.width / 2, 0), width = pictures.a.width + 2 * beside;
-    const auto detail = [&](const Plane<uint8_t>& picture, float half) {
-        return Detail(FindDetail(Widen(picture, beside, half), Widen(pictures.shared, beside, half)));
-    };
-    const Detail a = detail(pictures.a, -stretch / 2), b = detail(pictures.b, stretch / 2);
+Followed Follow(const Plane<int16_t>& ofA, const Plane<int16_t>& ofB, const std::vector<int>& seam,
+                float stretch) {
+    const int height = ofA.height;
+    const Detail a(Widen(ofA, -stretch / 2)), b(Widen(ofB, stretch / 2));
     constexpr int kFirstRow = kFarthestHalf + kRowsPerWindow / 2;
     std::vector<Strip> strips((height - kFarthestHalf - kFirstRow) / kRowsPerWindow);
     ParallelFor(static_cast<int>(strips.size()), [&](int i) {
-        const int y = kFirstRow + i * kRowsPerWindow, column = seam[y + kRowsPerWindow / 2] + beside;
-        strips[i].Compare(a, b, std::clamp(column, kMargin, width - kMargin), y,
-                          std::clamp(column, kBreaksMargin, width - kBreaksMargin));
+        const int y = kFirstRow + i * kRowsPerWindow;
+        strips[i].Compare(a, b, seam[y + kRowsPerWindow / 2] + kMargin, y);
     });
     std::vector<Window> windows(DivideUp(height, kRowsPerWindow));
     ParallelFor(static_cast<int>(windows.size()), [&](int i) {
         windows[i].Compare(&strips[std::clamp(i - kStrips, 0, static_cast<int>(strips.size()) - kStrips)]);
         const int y = std::clamp(i * kRowsPerWindow + kRowsPerWindow / 2, kMargin, height - kMargin),
-                  column = std::clamp(seam[y] + beside, kBreaksMargin, width - kBreaksMargin);
+                  column = seam[y] + kMargin;
         windows[i].lines = std::max(ContrastOfLines(a, column, y), ContrastOfLines(b, column, y));
     });
     const std::vector<int> places = Settle(windows);
@@ -388,14 +381,16 @@ Followed Follow(const GreyPair& pictures, const std::vector<int>& seam, float st
 std::vector<SeamShift> FollowShifts(const GreyPair& pictures, const std::vector<int>& seam) {
     if (pictures.a.height < 2 * kMargin + kRowsPerWindow)
         return {};
-    Followed best = Follow(pictures, seam, 0);
+    const Plane<int16_t> a = FindDetail(pictures.a, pictures.shared),
+                         b = FindDetail(pictures.b, pictures.shared);
+    Followed best = Follow(a, b, seam, 0);
     // Who turns about a point beside the camera goes nearer from picture to picture, or farther away: what is
     // right before it grows or shrinks. Then some of it fits, but not all, and clearly more once that is
     // undone.
-    constexpr float kGrows = 0.06f, kMost = 0.6f, kClearly = 1.03f;
+    constexpr float kGrows = 0.06f, kMost = 0.6f, kClearly = 1.02f;
     if (best.alike > 0 && best.alike < kMost * best.seen)
         for (const float stretch : {-kGrows, kGrows})
-            if (Followed other = Follow(pictures, seam, stretch); other.alike > kClearly * best.alike)
+            if (Followed other = Follow(a, b, seam, stretch); other.alike > kClearly * best.alike)
                 best = std::move(other);
     return best.shifts;
 }
