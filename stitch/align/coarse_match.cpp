@@ -143,8 +143,7 @@ public:
         ScorePlain();
         MarkPeaks();
         TryTurned();
-        Choose(planar);
-        return best_;
+        return Choose(planar);
     }
 
 private:
@@ -154,14 +153,17 @@ private:
         across_ = right - left + 1;
         down_ = bottom - top + 1;
         cells_.resize(size_t(across_) * down_);
-        best_.score = -1024;
     }
     Cell& At(int i, int j) { return cells_[size_t(i) * down_ + j]; }
-    bool IsInterior(int i, int j) const { return i > 0 && j > 0 && i < across_ - 1 && j < down_ - 1; }
-    void Keep(int i, int j) {
-        const Cell& cell = At(i, j);
-        if (cell.score > best_.score && IsInterior(i, j))
-            best_ = {left_ + i, top_ + j, cell.angle, cell.score};
+
+    // Whether all cells that are so near pass the test.
+    template <class Test>
+    bool AllAround(int i, int j, int columns, int rows, Test test) {
+        for (int u = std::max(i - columns, 0); u <= std::min(i + columns, across_ - 1); ++u)
+            for (int v = std::max(j - rows, 0); v <= std::min(j + rows, down_ - 1); ++v)
+                if (!test(At(u, v)))
+                    return false;
+        return true;
     }
 
     static Row RowAt(const ContrastMap& map, int x, int y) {
@@ -196,24 +198,18 @@ private:
                 At(i, j) = Score(b_, std::max(dx + 1, 1), std::min(a_.Width(), b_.Width() + dx) - 2,
                                  std::max(dy + 1, 1), std::min(a_.Height(), b_.Height() + dy) - 2, -dx,
                                  [&](int y) { return y - dy; });
-                Keep(i, j);
             }
     }
 
     void MarkPeaks() {
-        const auto around = [&](int i, int j, int columns, int rows, auto&& visit) {
-            for (int u = std::max(i - columns, 0); u <= std::min(i + columns, across_ - 1); ++u)
-                for (int v = std::max(j - rows, 0); v <= std::min(j + rows, down_ - 1); ++v)
-                    if (!visit(u, v))
-                        return false;
-            return true;
-        };
         for (int i = 0; i < across_; ++i)
             for (int j = 0; j < down_; ++j) {
-                const double score = At(i, j).score;
-                if (around(i, j, 2, 2,
-                           [&](int u, int v) { return (u == i && v == j) || At(u, v).score < score; }))
-                    around(i, j, 2, 1, [&](int u, int v) { return At(u, v).promising = true; });
+                const Cell& here = At(i, j);
+                const auto isLower = [&](const Cell& cell) {
+                    return &cell == &here || cell.score < here.score;
+                };
+                if (AllAround(i, j, 2, 2, isLower))
+                    AllAround(i, j, 2, 1, [](Cell& cell) { return cell.promising = true; });
             }
     }
 
@@ -228,45 +224,41 @@ private:
                     const Cell cell =
                         Score(copy, 0, a_.Width() - 1, 0, a_.Height() - 1, int(-centreX - dx - copy.left_),
                               [&](int y) { return int(y - centreY - dy - copy.top_); });
-                    if (cell.score > At(i, j).score) {
+                    if (cell.score > At(i, j).score)
                         At(i, j) = cell;
-                        Keep(i, j);
-                    }
                 }
             }
     }
 
-    // Among the peaks that come near the best score, the one with the most agreeing pixels.
-    void Choose(bool planar) {
-        const double best = best_.score;
-        if (best == 0)
-            return;
-        const double threshold = best * (best > 0 ? (planar ? 0.9 : 0.3) : (planar ? 1.1 : 2.0));
-        bool taken = false;
-        double weight = 0;
-        for (int i = 1; i < across_ - 1; ++i)
-            for (int j = 1; j < down_ - 1; ++j) {
-                const Cell& cell = At(i, j);
-                if (!(cell.score > threshold))
-                    continue;
-                bool exceeded = false;
-                for (int u = i - 1; u <= i + 1; ++u)
-                    for (int v = j - 1; v <= j + 1; ++v)
-                        exceeded = exceeded || At(u, v).score > cell.score;
-                const double value = cell.strong * cell.score;
-                if (exceeded || (taken && !(best > 0 ? value > weight : value < weight)))
-                    continue;
-                taken = true;
-                weight = value;
-                best_ = {left_ + i, top_ + j, cell.angle, cell.score};
-            }
+    // Among the peaks that come near the best score, the one with the most agreeing pixels. What lies at the
+    // window's edge may be the slope of a peak beyond it.
+    CoarseMatch Choose(bool planar) {
+        CoarseMatch chosen{.score = -HUGE_VAL};
+        const auto choose = [&](auto isBetter) {
+            for (int i = 1; i < across_ - 1; ++i)
+                for (int j = 1; j < down_ - 1; ++j)
+                    if (const Cell& cell = At(i, j); isBetter(i, j, cell))
+                        chosen = {left_ + i, top_ + j, cell.angle, cell.score};
+        };
+        choose([&](int, int, const Cell& cell) { return cell.score > chosen.score; });
+        const double best = chosen.score;
+        const double threshold = best - std::fabs(best) * (planar ? 0.1 : best > 0 ? 0.7 : 1);
+        double most = -1;
+        choose([&](int i, int j, const Cell& cell) {
+            const double agreement = cell.strong * std::fabs(cell.score);
+            if (cell.score <= threshold || agreement <= most ||
+                !AllAround(i, j, 1, 1, [&](const Cell& other) { return other.score <= cell.score; }))
+                return false;
+            most = agreement;
+            return true;
+        });
+        return chosen;
     }
 
     const ContrastMap &a_, &b_;
     std::vector<ContrastMap> turned_;
     int left_ = 0, top_ = 0, across_ = 0, down_ = 0;
     std::vector<Cell> cells_;
-    CoarseMatch best_;
 };
 
 CoarseMatch MatchCoarsely(const ContrastMap& picture, const ContrastMap& neighbour, bool toRight,

@@ -89,15 +89,33 @@ TEST(CoarseMatch, PrefersAWideOverlapThatLooksAlikeToANarrowOneThatLooksTheSame)
     // The neighbour begins with what the picture ends with, but goes on otherwise.
     constexpr int kStep = 20, kSame = 9;
     const CImage picture = Piece(0, 0), alike = Piece(kStep, 0);
-    std::minstd_rand random(3);
-    const CImage neighbour = Draw([&](int x, int y, uint8_t* pixel) {
-        for (int i = 0; i < 3; ++i)
-            pixel[i] = x < kSame
-                           ? picture.Row(y)[3 * (kWidth - kSame + x) + i]
-                           : uint8_t(std::clamp(alike.Row(y)[3 * x + i] + int(random() % 13) - 6, 0, 255));
-    });
-    for (const bool isPlanar : {false, true}) {
-        const CoarseMatch found = MatchCoarsely(ContrastMap(picture), ContrastMap(neighbour), true, isPlanar);
-        EXPECT_NEAR(found.dx, isPlanar ? kWidth - kSame : kStep, 1);
+    const struct {
+        int noiseInSame, noise; // levels
+        bool isPlanar;
+        int dx;
+    } cases[] = {{0, 6, false, kStep}, {0, 6, true, kWidth - kSame}, {1, 0, true, kStep}};
+    for (const auto& c : cases) {
+        std::minstd_rand random(3);
+        const CImage neighbour = Draw([&](int x, int y, uint8_t* pixel) {
+            const bool isSame = x < kSame;
+            const int noise = isSame ? c.noiseInSame : c.noise;
+            const uint8_t* seen = isSame ? picture.Row(y) + 3 * (kWidth - kSame + x) : alike.Row(y) + 3 * x;
+            for (int i = 0; i < 3; ++i)
+                pixel[i] = uint8_t(std::clamp(seen[i] + int(random() % (2 * noise + 1)) - noise, 0, 255));
+        });
+        const CoarseMatch found =
+            MatchCoarsely(ContrastMap(picture), ContrastMap(neighbour), true, c.isPlanar);
+        EXPECT_NEAR(found.dx, c.dx, 1);
     }
+}
+
+TEST(CoarseMatch, WhatStandsInTheSamePlaceOfBothPicturesIsNoOverlap) {
+    constexpr int kStep = 50, kLogo = 42;
+    const CImage logo = Piece(300, 0);
+    const auto stamped = [&](const CImage& picture) {
+        return ContrastMap(Draw([&](int x, int y, uint8_t* pixel) {
+            std::copy_n((x < kLogo && y < kLogo ? logo : picture).Row(y) + 3 * x, 3, pixel);
+        }));
+    };
+    EXPECT_EQ(MatchCoarsely(stamped(Piece(0, 0)), stamped(Piece(kStep, 2)), true, false).dx, kStep);
 }
