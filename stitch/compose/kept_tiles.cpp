@@ -19,15 +19,13 @@ struct GridSeam {
 std::map<int, RECT> Gather(const std::vector<RECT>& parts, const RECT& canvas, bool byColumns) {
     constexpr int kSize = 1024;
     std::map<int, RECT> pieces;
-    for (const RECT& part : parts) {
-        const int first = byColumns ? part.left - canvas.left : part.top - canvas.top;
-        const int last = byColumns ? part.right - canvas.left : part.bottom - canvas.top;
-        for (int at = first / kSize * kSize; at < last; at += kSize) {
-            RECT piece = canvas;
-            (byColumns ? piece.left : piece.top) += at;
-            (byColumns ? piece.right : piece.bottom) = (byColumns ? piece.left : piece.top) + kSize;
-            pieces[at] = Unite(pieces[at], Intersect(part, piece));
-        }
+    for (int at = 0; at < (byColumns ? WidthOf(canvas) : HeightOf(canvas)); at += kSize) {
+        const RECT piece = byColumns
+                               ? RECT{canvas.left + at, canvas.top, canvas.left + at + kSize, canvas.bottom}
+                               : RECT{canvas.left, canvas.top + at, canvas.right, canvas.top + at + kSize};
+        for (const RECT& part : parts)
+            if (const RECT shared = Intersect(part, piece); !IsEmpty(shared))
+                pieces[at] = Unite(pieces[at], shared);
     }
     return pieces;
 }
@@ -294,14 +292,13 @@ private:
             return JoinRow({grid_.columns - 1, 0}, part);
         const GridSeam seam{{0, last - 1}, false};
         const int stage = StageOfRowsTo(last);
-        if (stage == picture_ || IsEmpty(part))
+        const RECT& kept = RowsAt(stage).place; // nothing of the finished picture
+        if (IsEmpty(Intersect(part, kept)))
             return Join(seam, part);
         Layer joined(part, session_.background);
-        for (const RECT& beside : Around(part, RowsAt(stage).place))
-            if (!IsEmpty(beside))
-                Paste(Join(seam, beside), beside, joined);
-        if (const Layer held = LoadStage(stage, part); held.Exists())
-            Paste(held, part, joined);
+        Paste(LoadStage(stage, part), part, joined);
+        for (const RECT& beside : Around(part, kept))
+            Paste(Join(seam, beside), beside, joined);
         return joined;
     }
     Layer LoadPicture(const ComposedPicture& picture, const RECT& part) const {
