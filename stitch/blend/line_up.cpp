@@ -59,19 +59,10 @@ RECT PartThatMoves(const SeamCourse& seam, const std::vector<Move>& moves, int r
     RECT part{};
     for (int row = 0; row < static_cast<int>(moves.size()); row++)
         if (!moves[row].IsNone()) {
-            const POINT from = seam.At(row, seam.columns[row] - reach),
-                        to = seam.At(row, seam.columns[row] + reach);
-            part = Unite(part, {from.x, from.y, to.x + 1, to.y + 1});
+            const SeamRows columns{seam.columns[row], seam.columns[row] + 1};
+            part = Unite(part, seam.PartOf({row, row + 1}, columns.Around(reach)));
         }
     return part;
-}
-
-// From how far away pixels are read.
-int FarthestRead(const std::vector<Move>& moves) {
-    float farthest = 0;
-    for (const Move& move : moves)
-        farthest = std::max({farthest, std::abs(move.x), std::abs(move.y)});
-    return static_cast<int>(farthest) + kBeside;
 }
 
 // How far places lie beside each other, in parts of a pixel.
@@ -285,7 +276,8 @@ void LineUp(const SeamCourse& seam, int cell, const std::vector<SeamShift>& shif
     const RECT drawn = Intersect(part, PartThatMoves(seam, moves, kRestsAt * cell));
     if (IsEmpty(drawn))
         return;
-    const int around = FarthestRead(moves);
+    const RECT rows = seam.Turn(drawn);
+    const int around = FarthestMove(shifts, cell, {rows.top, rows.bottom});
     const RECT read = Intersect(seam.overlap, Inflated(drawn, around, around));
     const Source fromA(a, read), fromB(b, read);
     std::vector<Slide> slides = SlidesAlong(seam, moves, kRestsAt * cell);
