@@ -43,8 +43,7 @@ VECTOR_CODE void FindGradients(const float* row, int width, float* __restrict ma
         angle *= slope;
         angle = up > across ? kPi / 2 - angle : angle;
         angle = gx < 0 ? kPi - angle : angle;
-        angle = gy < 0 ? 2 * kPi - angle : angle;
-        angles[x] = angle < 2 * kPi ? angle : 0;
+        angles[x] = gy < 0 ? 2 * kPi - angle : angle;
     }
 }
 
@@ -86,7 +85,6 @@ VECTOR_CODE void Descriptor::Add(const GradientRow& row, float dy) {
         shares.ofCells[3][i] = magnitude * restX * restY;
         float turn = angle_ - row.angles[begin + i];
         turn = turn < 0 ? turn + 2 * kPi : turn;
-        turn = turn < 2 * kPi ? turn : 0;
         const float direction = kDirections * turn / (2 * kPi);
         shares.directions[i] = int(direction);
         shares.rests[i] = direction - float(int(direction));

@@ -4,7 +4,7 @@
 
 #include <array>
 
-// Of the samples 1 .. width - 2 of a row that has rows around it. Angles run from 0 to below 2 pi.
+// Of the samples 1 .. width - 2 of a row that has rows around it. Angles run from 0 to 2 pi.
 void FindGradients(const float* row, int width, float* magnitudes, float* angles);
 
 // Some gradients of a row. Each counts as much as its column's share of the row's.

@@ -14,25 +14,10 @@
 namespace {
 
 constexpr float kPi = std::numbers::pi_v<float>;
-constexpr int kFewestMatches = 3;
 constexpr int kFewestPairs = 5;
-constexpr int kMatchesForVote = 41;
+constexpr size_t kMatchesForVote = 41;
 
 using Matches = std::vector<Lookalike>;
-
-// Removes in order what the test rejects, until only the given number is left.
-template <class Accepted>
-void KeepAccepted(Matches& matches, size_t fewest, Accepted accepted) {
-    Matches kept;
-    size_t left = matches.size();
-    for (size_t i = 0; i < matches.size(); ++i) {
-        if (left > fewest && !accepted(i))
-            --left;
-        else
-            kept.push_back(matches[i]);
-    }
-    matches.swap(kept);
-}
 
 // One direction of the vote: eight bins over the range of a difference.
 struct PoseAxis {
@@ -54,14 +39,9 @@ struct PoseAxis {
 
     // A value counts for the two bins whose centres it lies between.
     Shares Share(size_t match) const {
-        const float u = (values[match] - start) / binWidth;
-        if (u <= 0.5f)
-            return wraps ? Shares{7, 0, 0.5f - u, 0.5f + u} : Shares{0, 0, 0.5f, 0.5f};
-        if (u >= 7.5f)
-            return wraps ? Shares{7, 0, 8.5f - u, u - 7.5f} : Shares{7, 7, 0.5f, 0.5f};
-        const int lower = int(u - 0.5f);
-        const float rest = u - 0.5f - float(lower);
-        return {lower, lower + 1, 1 - rest, rest};
+        const float u = (values[match] - start) / binWidth - 0.5f, lower = std::floor(u), rest = u - lower;
+        const auto bin = [&](int i) { return wraps ? (i + kBins) % kBins : std::clamp(i, 0, kBins - 1); };
+        return {bin(int(lower)), bin(int(lower) + 1), 1 - rest, rest};
     }
 
     bool Near(size_t match, int bin) const {
@@ -70,17 +50,14 @@ struct PoseAxis {
     }
 };
 
-void FilterMatchesByPose(Matches& matches, size_t fewest) {
-    if (matches.size() <= fewest)
+// Of more matches than needed, those that disagree with most others go.
+void FilterMatchesByPose(Matches& matches) {
+    if (matches.size() <= kMatchesForVote)
         return;
     std::array<PoseAxis, 4> axes; // x, y, scale, direction
     for (const auto& [a, b] : matches) {
-        float turn = b->angle - a->angle;
-        if (turn > kPi)
-            turn -= 2 * kPi;
-        else if (turn < -kPi)
-            turn += 2 * kPi;
-        const float differences[] = {b->x - a->x, b->y - a->y, b->sigma - a->sigma, turn};
+        const float differences[] = {b->x - a->x, b->y - a->y, b->sigma - a->sigma,
+                                     std::remainder(b->angle - a->angle, 2 * kPi)};
         for (int i = 0; i < 4; ++i)
             axes[i].values.push_back(differences[i]);
     }
@@ -108,9 +85,12 @@ void FilterMatchesByPose(Matches& matches, size_t fewest) {
         }
     }
     const int peak = int(std::max_element(votes.begin(), votes.end()) - votes.begin());
-    KeepAccepted(matches, fewest, [&](size_t match) {
-        return axes[0].Near(match, peak >> 9) && axes[1].Near(match, peak >> 6 & 7) &&
-               axes[2].Near(match, peak >> 3 & 7) && axes[3].Near(match, peak & 7);
+    size_t match = 0, left = matches.size();
+    std::erase_if(matches, [&](const Lookalike&) {
+        const size_t i = match++;
+        const bool isNear = axes[0].Near(i, peak >> 9) && axes[1].Near(i, peak >> 6 & 7) &&
+                            axes[2].Near(i, peak >> 3 & 7) && axes[3].Near(i, peak & 7);
+        return !isNear && left > kMatchesForVote && left--;
     });
 }
 
@@ -123,8 +103,6 @@ struct AffineModel {
 
 // Both rows of the mapping have the same normal equations. Points on a line leave everything 0.
 AffineModel FitAffineLeastSquares(const Matches& matches) {
-    if (matches.size() < 3)
-        return {};
     Matrix3d m;
     Vector3d toX, toY;
     for (const auto& [a, b] : matches) {
@@ -151,7 +129,7 @@ bool IsPlausibleAffine(const AffineModel& model) {
            scaleY <= kMostScale && shear / scaleX <= kMostShear && shear / scaleY <= kMostShear;
 }
 
-void FilterMatchesByRansac(Matches& matches, size_t fewest) {
+void FilterMatchesByRansac(Matches& matches) {
     constexpr float kTolerance = 10; // pixels
     AffineModel model;
     const auto fit = [&](const Matches& sample) {
@@ -163,8 +141,7 @@ void FilterMatchesByRansac(Matches& matches, size_t fewest) {
         const float dy = model.c * match.a->x + model.d * match.a->y + model.ty - match.b->y;
         return dx * dx + dy * dy < kTolerance * kTolerance;
     };
-    const std::vector<char> agreeing = FindAgreeing(matches, 2008, 0.95, fit, agrees);
-    KeepAccepted(matches, fewest, [&](size_t match) { return agreeing[match] != 0; });
+    KeepAgreeing(matches, 2008, 0.95, fit, agrees);
 }
 
 bool SameSpot(int x1, int y1, int x2, int y2) {
@@ -180,9 +157,9 @@ std::vector<KeypointPair> AgreeingPairs(const std::vector<Lookalike>& lookalikes
         return !mayLie || mayLie(match.a->x - match.b->x, match.a->y - match.b->y);
     });
     if (!wantsAll)
-        FilterMatchesByPose(matches, kMatchesForVote);
-    FilterMatchesByRansac(matches, kFewestMatches);
-    if (matches.size() <= kFewestMatches || !IsPlausibleAffine(FitAffineLeastSquares(matches)))
+        FilterMatchesByPose(matches);
+    FilterMatchesByRansac(matches);
+    if (!IsPlausibleAffine(FitAffineLeastSquares(matches)))
         return {};
     std::vector<KeypointPair> pairs;
     for (const auto& [ofA, ofB] : matches) {

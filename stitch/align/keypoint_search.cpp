@@ -127,7 +127,7 @@ struct SiftContext::Gradients {
         for (int pass = 0; pass < 3; ++pass) {
             const auto before = bins;
             for (int i = 0; i < kBins; ++i)
-                bins[i] = (before[(i + kBins - 1) % kBins] + 2 * before[i] + before[(i + 1) % kBins]) / 4;
+                bins[i] = before[(i + kBins - 1) % kBins] + 2 * before[i] + before[(i + 1) % kBins];
         }
         const float highest = *std::max_element(bins.begin(), bins.end());
         for (int i = 0; i < kBins && angles.size() < kMost; ++i) {
@@ -135,14 +135,12 @@ struct SiftContext::Gradients {
                         next = bins[(i + 1) % kBins];
             if (here > 0.8f * highest && here > previous && here > next) {
                 const float shift = -0.5f * (next - previous) / (next + previous - 2 * here);
-                const float angle = 2 * kPi * (float(i) + shift + 0.5f) / kBins;
-                angles.push_back(angle < 2 * kPi ? angle : 0);
+                angles.push_back(2 * kPi * (float(i) + shift + 0.5f) / kBins);
             }
         }
         return angles;
     }
 
-    // Histograms of eight directions in four by four cells that turn and grow with the keypoint.
     void Describe(SiftKeypoint& keypoint) const {
         const Place place = PlaceOf(keypoint);
         const float cell = 3 * place.sigma;
@@ -155,11 +153,8 @@ struct SiftContext::Gradients {
             float sum = 0;
             for (float value : histogram)
                 sum += value * value;
-            const float length = std::sqrt(sum);
-            if (length > 0) {
-                for (float& value : histogram)
-                    value /= length;
-            }
+            for (float& value : histogram)
+                value /= std::sqrt(sum);
         };
         normalise();
         for (float& value : histogram)
@@ -195,7 +190,7 @@ bool SiftContext::Refine(const Octave& octave, int ix, int iy, SiftKeypoint& key
                         edge < kMostEdgeLike &&
                         std::max({std::abs(off.x), std::abs(off.y), std::abs(off.z)}) < 1.5 && x >= kBorder &&
                         x <= octave.width - kBorder && y >= kBorder && y <= octave.height - kBorder &&
-                        refinedLevel >= kFirstLevel && refinedLevel <= kLastLevel;
+                        refinedLevel >= kFirstLevel;
     if (!isGood)
         return false;
     keypoint.x = float(x) * octave.period;

@@ -1,5 +1,6 @@
 // Keypoints of picture regions: found again after a shift, a turn and a change of size, and not where the
 // regions have nothing in common.
+#include "stitch/align/gradients.h"
 #include "stitch/align/lookalikes.h"
 #include "stitch/session/host_callbacks.h"
 
@@ -7,7 +8,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <complex>
 #include <numbers>
+#include <numeric>
 #include <random>
 #include <tuple>
 #include <utility>
@@ -66,8 +69,8 @@ std::pair<float, float> Same(float x, float y) {
     return {x, y};
 }
 
-SiftContext Detected(const CImage& picture, const RECT& region = {0, 0, INT_MAX, INT_MAX}) {
-    SiftContext context(picture, region);
+SiftContext Detected(const CImage& picture, const RECT& region = {0, 0, INT_MAX, INT_MAX}, int rowStep = 1) {
+    SiftContext context(picture, region, rowStep);
     context.Detect(0, 0, GoOn);
     return context;
 }
@@ -86,9 +89,14 @@ TEST(Keypoints, FindTheSameSceneAgain) {
             return std::pair(c * x - s * y + view.dx, s * x + c * y + view.dy);
         };
         const CImage seen = scene.Draw(240, 200, toScene);
-        for (const RECT& region : {RECT{0, 0, 240, 200}, {60, 40, 240, 200}}) {
-            const auto pairs = SiftMatchContexts(original, Detected(seen, region));
-            EXPECT_GE(pairs.size(), 15u) << view.name;
+        const struct {
+            RECT region;
+            int rowStep;
+            size_t fewest;
+        } searches[] = {{{0, 0, 240, 200}, 1, 25}, {{60, 40, 240, 200}, 1, 15}, {{0, 0, 240, 200}, 2, 25}};
+        for (const auto& [region, rowStep, fewest] : searches) {
+            const auto pairs = SiftMatchContexts(original, Detected(seen, region, rowStep));
+            EXPECT_GE(pairs.size(), fewest) << view.name;
             for (const KeypointPair& pair : pairs) {
                 const auto [x, y] = toScene(float(pair.xB), float(pair.yB));
                 EXPECT_LT(std::hypot(x - float(pair.xA), y - float(pair.yA)), 10) << view.name;
@@ -125,7 +133,7 @@ TEST(Keypoints, DifferentScenesDoNotMatch) {
     EXPECT_TRUE(grey.Keypoints().empty());
     EXPECT_TRUE(SiftMatchContexts(one, grey).empty());
     EXPECT_TRUE(Detected(CImage()).Keypoints().empty());
-    for (auto [width, height] : {std::pair(1, 1), {8, 300}})
+    for (auto [width, height] : {std::pair(1, 1), {4, 300}})
         EXPECT_TRUE(Detected(Plain(width, height)).Keypoints().empty());
 }
 
@@ -275,9 +283,34 @@ TEST(Keypoints, LieOnSpotsAndAreAsLargeAndTurnedAsThey) {
             EXPECT_NEAR(found[i].x, kX, 0.25);
             EXPECT_NEAR(found[i].y, kY, 0.25);
             EXPECT_NEAR(found[i].sigma / c.size, 1.15, 0.2);
-            EXPECT_NEAR(found[i].angle, kPi * (0.5f + float(i)) + c.turn, 0.1);
+            EXPECT_NEAR(found[i].angle, kPi * (0.5f + float(i)) + c.turn, 0.05);
         }
     }
+}
+
+TEST(Keypoints, GradientsPointWhereAPictureGrowsBrighterAndOfABareWallNowhere) {
+    const auto gradientOf = [](float toRight, float up) {
+        float rows[9], magnitudes[3], angles[3];
+        for (int i = 0; i < 9; ++i)
+            rows[i] = toRight * float(i % 3) + up * float(i / 3);
+        FindGradients(rows + 3, 3, magnitudes, angles);
+        return std::polar(magnitudes[1], angles[1]);
+    };
+    for (float angle = 0; angle < 2 * kPi; angle += 0.1f)
+        EXPECT_LT(std::abs(gradientOf(std::cos(angle), std::sin(angle)) - std::polar(1.0f, angle)), 2e-6f);
+    EXPECT_EQ(gradientOf(0, 0), 0.0f);
+}
+
+TEST(Keypoints, SeeAsMuchWhenTheyPointStraightAlongARow) {
+    constexpr int kSamples = 32;
+    const std::vector<float> ones(kSamples, 1);
+    const auto seenAt = [&](float angle) {
+        Descriptor descriptor(kSamples / 2, angle, 4);
+        descriptor.Add({0, kSamples, ones.data(), ones.data(), ones.data(), 1}, 0);
+        const std::array<float, 128> histograms = descriptor.Histograms();
+        return std::accumulate(histograms.begin(), histograms.end(), 0.0f);
+    };
+    EXPECT_NEAR(seenAt(0), seenAt(0.01f), 0.1);
 }
 
 TEST(Keypoints, OctavesFollowTheShorterSide) {

@@ -191,9 +191,7 @@ private:
             return planar_ ? AreNear(Place(model, {p.neighbourX, p.neighbourY}), {p.x, p.y})
                            : AgreeThroughRotation(p, model, focal_, centreA_, centreB_);
         };
-        const std::vector<char> agreeing = FindAgreeing(link_.points, 2003, 0.99, fit, agrees);
-        auto next = agreeing.begin();
-        std::erase_if(link_.points, [&](const LinkPoint&) { return !*next++; });
+        KeepAgreeing(link_.points, 2003, 0.99, fit, agrees);
         return link_.pointsAgree = !link_.points.empty();
     }
 

@@ -1,4 +1,4 @@
-// Private: finds the largest set of data that agree on a model.
+// Private: leaves out the data that don't agree with most others on a model.
 #pragma once
 
 #include <algorithm>
@@ -8,11 +8,10 @@
 #include <vector>
 
 // Tries models of random samples of three. `fit` makes the model of a sample, if there is one, and `agrees`
-// says whether a datum fits the present model. Gives a flag for each datum, and none where no three agree.
-// The same seed gives the same samples, so that stitches repeat.
+// says whether a datum fits the present model. Where no three agree, none is left. The same seed gives the
+// same samples, so that stitches repeat.
 template <class Datum, class Fit, class Agrees>
-std::vector<char> FindAgreeing(const std::vector<Datum>& data, uint32_t seed, double confidence, Fit fit,
-                               Agrees agrees) {
+void KeepAgreeing(std::vector<Datum>& data, uint32_t seed, double confidence, Fit fit, Agrees agrees) {
     constexpr int kSample = 3, kMostSamples = 500;
     std::linear_congruential_engine<uint32_t, 214013, 2531011, 0> random(seed);
     const int count = int(data.size());
@@ -41,5 +40,6 @@ std::vector<char> FindAgreeing(const std::vector<Datum>& data, uint32_t seed, do
         const double pure = std::pow(double(agreeing) / count, kSample);
         limit = std::min(limit, std::floor(std::log(1 - confidence) / std::log(1 - pure) + 1));
     }
-    return best;
+    auto next = best.begin();
+    std::erase_if(data, [&](const Datum&) { return !*next++; });
 }
