@@ -13,16 +13,25 @@
 #include "app/shell/windows/elements.h"
 #include "app/shell/windows/skin_window.h"
 #include "platform/kernel/test_folder.h"
+#include "platform/kernel/threads.h"
 #include "platform/rects.h"
 #include "platform/windows/shared_windows.h"
 #include "skin/engine/element_calls.h"
 
+#include <atomic>
 #include <fcntl.h>
 #include <future>
 #include <gtest/gtest.h>
 #include <sys/file.h>
 #include <thread>
 #include <unistd.h>
+
+// Whoever waits here does so without losing time.
+static std::atomic<int> pauses = 0;
+void Sleep(DWORD) {
+    pauses++;
+    std::this_thread::yield();
+}
 
 namespace {
 
@@ -108,7 +117,7 @@ TEST_F(Shell, StartsAtTheSameMomentDontMixTheirPictures) {
     }
 }
 
-TEST_F(Shell, AStartThatAClosingProgramDoesNotHearShowsItsPicturesItself) {
+TEST_F(Shell, AStartWaitsForAProgramThatHangsAndShowsItsPicturesItselfWhenThatHasEnded) {
     WNDCLASSW frame = {};
     frame.lpfnWndProc = DefWindowProcW;
     frame.lpszClassName = kMainFrameClass;
@@ -118,7 +127,7 @@ TEST_F(Shell, AStartThatAClosingProgramDoesNotHearShowsItsPicturesItself) {
     ASSERT_TRUE(ShareWindow(window)); // and nobody reads its messages
     ASSERT_FALSE(CheckSingleInstance({}));
     auto second = std::async(std::launch::async, CheckSingleInstance, Texts{u"/row.jpg"});
-    while (!HasHandOver() && second.wait_for(std::chrono::milliseconds(1)) != std::future_status::ready)
+    while (pauses < 250 && second.wait_for(std::chrono::milliseconds(1)) != std::future_status::ready)
         ;
     LetNextInstanceStart();
     EXPECT_FALSE(second.get());

@@ -15,7 +15,7 @@
 #include <QWidget>
 
 #include <cstring>
-#include <list>
+#include <map>
 #include <sys/socket.h>
 #include <sys/un.h>
 #include <unistd.h>
@@ -32,8 +32,8 @@ constexpr UINT kComeForward = WM_ACTIVATE;
 
 class Socket {
 public:
-    Socket(std::u16string_view className, std::u16string_view title) {
-        const std::string path = PathSharedByUser(std::u16string(className) + u" " + std::u16string(title));
+    explicit Socket(const std::u16string& name) {
+        const std::string path = PathSharedByUser(name);
         if (path.size() < sizeof address_.sun_path) // or nobody finds it
             path.copy(address_.sun_path, path.size());
     }
@@ -73,13 +73,17 @@ private:
     sockaddr_un address_ = {AF_UNIX, {}};
 };
 
-// The address of each is the handle that FindWindowW gave out.
+std::u16string NameOf(const std::u16string& className, const std::u16string& title) {
+    return className + u" " + title;
+}
+
+// The address of each is the handle that FindWindowW gives out.
 Mutex foundLock;
-std::list<Socket> found GUARDED_BY(foundLock);
+std::map<std::u16string, Socket> found GUARDED_BY(foundLock);
 
 bool SendTo(HWND handle, const Request& request) {
     const Guard guard(foundLock);
-    for (Socket& socket : found)
+    for (auto& [name, socket] : found)
         if (reinterpret_cast<HWND>(&socket) == handle)
             return socket.Send(request);
     return false;
@@ -114,7 +118,7 @@ BOOL ShareWindow(HWND handle) {
     const auto window = FindWindowRecord(handle);
     if (!window || !window->widget)
         return FALSE;
-    const auto socket = std::make_shared<Socket>(window->windowClass->name, window->text);
+    const auto socket = std::make_shared<Socket>(NameOf(window->windowClass->name, window->text));
     if (!socket->Listen())
         return FALSE;
     // The widget owns the notifier, and that the socket.
@@ -127,11 +131,9 @@ HWND FindWindowW(const WCHAR* className, const WCHAR* title) {
     if (!className || !title)
         return nullptr;
     const Guard guard(foundLock);
-    Socket& socket = found.emplace_back(className, title);
-    if (socket.Connect())
-        return reinterpret_cast<HWND>(&socket);
-    found.pop_back();
-    return nullptr;
+    const std::u16string name = NameOf(className, title);
+    Socket& socket = found.try_emplace(name, name).first->second;
+    return socket.Connect() ? reinterpret_cast<HWND>(&socket) : nullptr;
 }
 
 bool PostToSharedWindow(const MSG& message) {

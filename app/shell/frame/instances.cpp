@@ -16,9 +16,7 @@ namespace {
 
 constexpr char16_t kInstanceMutex[] = u"Seamweave $";
 
-// How long a process without a window may take to finish its start, or its end.
 constexpr DWORD kPauseMilliseconds = 50;
-constexpr int kMostPauses = 200;
 
 // The folder is looked up on the disk, where ".." behind a link leads elsewhere than in the text.
 std::u16string AbsolutePath(const std::u16string& argument) {
@@ -71,26 +69,30 @@ std::vector<std::u16string> FilesOfCommandLine(const std::vector<std::u16string>
 bool CheckSingleInstance(const std::vector<std::u16string>& arguments) {
     const std::vector<std::u16string> files = FilesOfCommandLine(arguments);
     const auto store = [&] { return files.empty() || SaveHandOver(files); };
-    bool isTold = false;
-    for (int pauses = 0; pauses < kMostPauses; pauses++) {
-        if (BecomeFirstInstance()) {
-            TakeHandOver(); // what still waited when the program was killed, and nobody asks for now
-            store();
-            return false;
-        }
-        const std::u16string title = GetSkinString(kStringProductName);
-        if (const HWND running = isTold ? nullptr : FindWindowW(kMainFrameClass, title.c_str())) {
-            isTold = store();
-            SetForegroundWindow(running);
+    if (BecomeFirstInstance()) {
+        TakeHandOver(); // what still waited when the program was killed, and nobody asks for now
+        store();
+        return false;
+    }
+    const std::u16string title = GetSkinString(kStringProductName);
+    bool isStored = false;
+    // However long the other one doesn't react, or takes to finish its start or its end.
+    do {
+        if (const HWND running = FindWindowW(kMainFrameClass, title.c_str())) {
+            if (!isStored)
+                SetForegroundWindow(running);
+            isStored = isStored || store();
             if (HasHandOver())
                 PostMessageW(running, kMessageHandOver, IsHandOverKept(), 0);
         }
-        // The other one may be closing, and hear of nothing any more.
-        if (isTold && (files.empty() || IsHandOverKept() || !HasHandOver()))
+        if (isStored && (files.empty() || IsHandOverKept() || !HasHandOver()))
             return true;
         Sleep(kPauseMilliseconds);
-    }
-    return true;
+    } while (!BecomeFirstInstance());
+    KeepHandOver(); // those of another start that waited as well, or its own
+    if (!isStored)
+        store();
+    return false;
 }
 
 void LetNextInstanceStart() {
