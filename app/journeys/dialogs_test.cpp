@@ -9,6 +9,8 @@
 #include "platform/rects.h"
 #include "platform/windows/focus.h"
 
+#include <QCoreApplication>
+
 namespace {
 
 using Dialogs = Journey;
@@ -128,6 +130,16 @@ TEST_F(Dialogs, TheMainWindowWakesWithTheLastOfThemInAnyOrder) {
         Press("Esc");
         WaitForPage(kPageStep1);
     });
+}
+
+TEST_F(Dialogs, ToChooseFilesSpeakAsTheProgramDoes) {
+    for (const auto& [language, cancel] : {std::pair("de_DE", "Abbrechen"), std::pair("fr_FR", "Cancel")}) {
+        desktop.language = language;
+        Start({}, [&] {
+            DismissSplash();
+            EXPECT_EQ(QCoreApplication::translate("QPlatformTheme", "Cancel"), cancel);
+        });
+    }
 }
 
 TEST_F(Dialogs, SpeakGermanAtTwiceTheSize) {

@@ -2,6 +2,7 @@
 #include "platform/controls/dialog_icons.h"
 #include "platform/drawing/desktop.h"
 #include "platform/drawing/painting.h"
+#include "platform/system/language.h"
 
 #include <QApplication>
 #include <QLibraryInfo>
@@ -200,10 +201,11 @@ void SetFont() {
     QApplication::setFont(font, "QWidget"); // texts in device contexts keep the desktop's as their stand-in
 }
 
-// The toolkit's own words, in the language of the desktop.
+// The toolkit's own words, in the language of the program's texts.
 void LoadTranslation() {
     auto* translator = new QTranslator(qApp);
-    if (translator->load(QLocale(), QStringLiteral("qtbase"), QStringLiteral("_"),
+    const QLocale language(SpeaksGerman() ? QLocale::German : QLocale::English);
+    if (translator->load(language, QStringLiteral("qtbase"), QStringLiteral("_"),
                          QLibraryInfo::path(QLibraryInfo::TranslationsPath))) {
         QApplication::installTranslator(translator);
     }
