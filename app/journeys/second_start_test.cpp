@@ -1,4 +1,5 @@
 // Pictures on the command line, a second start, closing, and what a killed program leaves behind.
+#include "app/journeys/harness/album_steps.h"
 #include "app/journeys/harness/devices.h"
 #include "app/journeys/harness/frame_steps.h"
 #include "app/journeys/harness/journey.h"
@@ -101,7 +102,7 @@ TEST_F(SecondStart, LosesNoPicturesInSilenceWhenTheSettingsCannotBeWritten) {
     Start(row, [&] {
         WaitForPanorama();
         EXPECT_EQ(StartAgain(row), 0);
-        AnswerMessage(kStringCacheNotWritten);
+        AnswerMessage(kStringHandOverFailed);
         WaitForPanorama();
     });
 }
@@ -129,6 +130,27 @@ TEST_F(SecondStart, WaitsUntilADialogHasClosed) {
         EXPECT_EQ(StartAgain(column), 0);
         AnswerMessage(kStringSaveChanges, "butn_no");
         WaitForPage(kPageResultVertical);
+    });
+}
+
+TEST_F(SecondStart, LeavesTheOrderOfThePicturesBeforeToTheUser) {
+    const std::vector<std::string> row = AddPictures(kRow);
+    Start({}, [&] {
+        DismissSplash();
+        Click("rado_hori");
+        for (const char* way : {"butn_back", "butn_close"}) {
+            ChooseMenu("menu_help", "mece_about1");
+            Control("cata_about");
+            EXPECT_EQ(StartAgain({row[0], row[1]}), 0);
+            EXPECT_EQ(StartAgain({row[2], row[3]}), 0);
+            Press("Esc");
+            WaitForOrder({"row-1", "row-2"});
+            Settle();
+            Click(way);
+            WaitForOrder({"row-3", "row-4"});
+            Click("butn_back");
+            WaitForPage(kPageStep1);
+        }
     });
 }
 

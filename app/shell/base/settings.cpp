@@ -191,10 +191,13 @@ bool IsHandOverKept() {
     return !keptHandOvers.empty();
 }
 
-void KeepHandOver() {
+bool KeepHandOver() {
     const HandOverTurn turn;
-    if (HandOver saved = TakeSavedHandOver(); !saved.files.empty())
-        keptHandOvers.push_back(std::move(saved));
+    HandOver saved = TakeSavedHandOver();
+    if (saved.files.empty())
+        return false;
+    keptHandOvers.push_back(std::move(saved));
+    return true;
 }
 
 HandOver TakeHandOver() {

@@ -97,6 +97,7 @@ enum StringId : int {
     kStringNoBrowser = 236,
     kStringBack = 237,
     kStringFindingPrinters = 238,
+    kStringHandOverFailed = 239,
     kStringNoArrangement = 260,
     kStringDoubtfulPair = 261, // two %s
     kStringPictureKinds = 270,

@@ -1,8 +1,10 @@
 #include "app/shell/frame/main_frame.h"
 
 #include "app/shell/base/display_scale.h"
+#include "app/shell/base/folders.h"
 #include "app/shell/base/settings.h"
 #include "app/shell/dialogs/message_dialog.h"
+#include "app/shell/frame/neighbour_pages.h"
 #include "app/shell/windows/application.h"
 #include "platform/rects.h"
 #include "platform/windows/cursors.h"
@@ -61,8 +63,10 @@ bool CMainFrame::CanClose() {
     splash_.SendClose(); // it says nothing that would be missed
     if (!IsEnabled() || AwaitsHandedOverFiles() || (view_ && !view_->CanClose()))
         return false;
-    panorama_.isGivenUp = isHandOverWaiting_; // by pictures that came while the user was asked
-    return !isHandOverWaiting_;
+    panorama_.isGivenUp = isHandOverWaiting_ || IsHandOverKept(); // pictures of other starts are shown first
+    if (panorama_.isGivenUp)
+        PostMessageW(Window(), kMessageHandOver, 0, 0);
+    return !panorama_.isGivenUp;
 }
 
 void CMainFrame::OnClosed() {
@@ -109,14 +113,16 @@ bool CMainFrame::AwaitsHandedOverFiles() const {
     return firstPage && firstPage->AwaitsHandedOverFiles();
 }
 
-// Those of several starts come one after the other.
+// Those of several starts come one after the other. The page for the order is left to the user meanwhile.
 void CMainFrame::TakeHandedOverFiles() {
-    KeepHandOver();
+    const bool isNew = KeepHandOver();
     isHandOverWaiting_ = !IsEnabled() || AwaitsHandedOverFiles();
     if (isHandOverWaiting_ || !view_)
         return;
     if (std::exchange(hasHandOverFailed_, false))
-        ShowMessageById(kStringCacheNotWritten, kIconError);
+        ShowMessageActivated(GetSkinString(kStringHandOverFailed) + u"\n" + GetUserDataFolder(), kIconError);
+    if (!isNew && !panorama_.isGivenUp && view_->GetPage<AlbumPageInterface>(view_->CurrentPage()))
+        return;
     const bool hasFiles = HasHandOver();
     // As for closing, or the way back would take frame, texts and corrections from what is then saved.
     panorama_.isGivenUp = hasFiles && view_->CanClose();

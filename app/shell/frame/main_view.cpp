@@ -4,6 +4,7 @@
 #include "app/shell/dialogs/about.h"
 #include "app/shell/dialogs/help.h"
 #include "app/shell/dialogs/message_dialog.h"
+#include "app/shell/frame/main_frame.h"
 #include "app/shell/windows/application.h"
 #include "app/shell/windows/elements.h"
 #include "app/shell/windows/stray_clicks.h"
@@ -124,6 +125,8 @@ void CMainView::ShowPage(PageSlot slot) {
     currentPage_ = slot;
     NotePageChange();
     UpdateMenu();
+    if (IsHandOverKept()) // it may have waited for this
+        PostMessageW(MainFrameWindow(), kMessageHandOver, 0, 0);
 }
 
 CSubLayoutBase* CMainView::CreatePage(PageSlot slot) {
