@@ -60,8 +60,12 @@ void MenuManager::FollowMove(POINT cursor) {
 
 void MenuManager::FollowHighlight(const Hit& hit) {
     if (!hit.Entry()) {
-        if (Send(Top(), kMenuHasMouseHighlight))
-            Send(Top(), kMenuSetHotEntry, 0, nullptr);
+        if (!Send(Top(), kMenuHasMouseHighlight))
+            return;
+        Send(Top(), kMenuSetHotEntry, 0, nullptr);
+        // A bar that is left with nothing open looks as it does at rest, and so it has to be.
+        if (IsBar(Top()) && !IsDragging())
+            EndTracking();
         return;
     }
     // The other lists show the way to the last one.

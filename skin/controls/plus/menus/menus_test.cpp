@@ -175,6 +175,16 @@ TEST_F(MenuTest, TheyCloseForAnotherWindowAndWithTheirOwn) {
     EXPECT_EQ(Zel0SMGetSurCount(), 0);
 }
 
+TEST_F(MenuTest, ABarWithNothingOpenIsAtRestWhenThePointerLeavesIt) {
+    ClickOn("file");
+    Type({VK_ESCAPE});
+    EXPECT_THAT(OpenLists(), ElementsAre("bar"));
+    Hover("view");
+    EXPECT_EQ(Hot(), "view");
+    Hover("button");
+    ExpectClosed();
+}
+
 TEST_F(MenuTest, KeysLeadThroughTheMenus) {
     const struct {
         int key;
