@@ -125,6 +125,7 @@ TEST_F(Saving, WritesEveryKindOfPictureAndReplacesNone) {
         for (int i = 0; i < 125; i++)
             tooLong += "ü";
         for (const auto& [name, message] : {std::pair<std::string, StringId>{"", kStringNameMissing},
+                                            {"  ", kStringNameMissing},
                                             {"a/b", kStringBadName},
                                             {tooLong, kStringPathTooLong}}) {
             TypeName(name);

@@ -199,7 +199,7 @@ void CExportDialog::OnOK() {
 
 bool CExportDialog::Validate() {
     const std::u16string name = GetElementText(FindControl(kNameField));
-    if (name.empty())
+    if (name.find_first_not_of(u' ') == name.npos)
         return RefuseName(kStringNameMissing, kIconError);
     if (!IsValidExportFileName(name))
         return RefuseName(kStringBadName, kIconError);
