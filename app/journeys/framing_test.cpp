@@ -173,6 +173,11 @@ TEST_F(Framing, ThePlaceholderGivesWayToATextOverIt) {
         WaitFor("the placeholder to go", [&] { return !showsItsBeginning(); });
         Drag(MiddleOfText(1), ScreenPointOf({600, 300}));
         WaitFor("the placeholder again", showsItsBeginning);
+        Press("Del");
+        Click("chck_border");
+        ASSERT_EQ(Document().ItemCount(), 1);
+        Click("butn_done"); // nothing is left that could be lost
+        WaitForPage(kPageResult);
     });
 }
 

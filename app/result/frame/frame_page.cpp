@@ -18,6 +18,8 @@
 #include "skin/engine/element_calls.h"
 #include "viewpane/viewpane.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr ControlNameOf<kClassCheckBox> kFrameBox = "chck_border", kCaptionBox = "chck_border1";
@@ -123,7 +125,7 @@ void CFramePage::Hide() {
 // ---- State
 
 bool CFramePage::HasFrameOrText() const {
-    return document_.FrameStyle() != 0 || document_.ItemCount() > 0;
+    return document_.FrameStyle() != 0 || !std::ranges::all_of(document_.Items(), IsPlaceholder);
 }
 
 bool CFramePage::IsCaptionCurrent() const {
