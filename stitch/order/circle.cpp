@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <optional>
 #include <utility>
 
 namespace {
@@ -10,7 +9,6 @@ namespace {
 // In widths of a picture. The widest lenses see two fifths of the circle.
 constexpr double kShortestCircle = 2.5;
 constexpr double kUsualStep = 0.5; // where nothing is known
-constexpr double kTolerance = 0.25;
 // A picture is superfluous between two that share so much: each more would leave less of the height, since of
 // three that show the same the last gives way.
 constexpr double kShortWayPast = 0.3;
@@ -44,9 +42,8 @@ bool Circle::IsConfirmed(double length, int end) const {
             const double expected = places_[early] + length - places_[late];
             if (std::abs(expected) > kUsualStep || (late == end && early == 0))
                 continue;
-            const std::optional<double> found = witness_.ShiftTo(row_[late], row_[early]);
             ++asked;
-            agreed += found && std::abs(*found - expected) < kTolerance;
+            agreed += witness_.ShiftTo(row_[late], row_[early]).has_value();
         }
     return asked == 1 || 2 * agreed >= asked; // a single one counts no more than the likeness itself
 }
@@ -57,16 +54,10 @@ bool Circle::Close() {
     return IsClosed();
 }
 
-bool Circle::IsInOrder() const {
-    for (size_t i = 1; i < places_.size(); ++i)
-        if (places_[i] < places_[i - 1] - kRedundantShift)
-            return false;
-    return true;
-}
-
 int Circle::Surplus() const {
     const double end = length_ - kRedundantShift;
-    return int(std::ranges::count_if(places_, [&](double place) { return place > end; }));
+    const auto isWithin = [&](double place) { return place <= end; };
+    return int(std::find_if(places_.rbegin(), places_.rend(), isWithin) - places_.rbegin());
 }
 
 int Circle::PutSurplusLast() {
@@ -96,8 +87,7 @@ void LeaveOutSurplus(StitchSession& session, ProgressBand band) {
     OverlapWitness witness(session, ChooseKeypointLevel(session));
     const std::vector<int> row = AllPictures(session);
     witness.Look(row, band);
-    const Circle circle(witness, row);
-    if (circle.IsClosed() && circle.IsInOrder())
+    if (const Circle circle(witness, row); circle.IsClosed())
         for (int i = circle.Surplus(); i > 0; --i)
             session.grid.Drop(session.grid.count - 1);
 }

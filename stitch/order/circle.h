@@ -16,9 +16,6 @@ public:
     // For a row whose last picture has the first one on its right. False when it is too short for a circle.
     bool Close();
 
-    // Whether each picture lies to the right of the one before.
-    bool IsInOrder() const;
-
     const std::vector<int>& Pictures() const { return row_; }
     // How many at the end lie on the first one or beyond it.
     int Surplus() const;

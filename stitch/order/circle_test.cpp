@@ -92,6 +92,18 @@ TEST(Circle, APictureAfterItsEndDoesNotLengthenIt) {
     });
 }
 
+TEST(Circle, KeepsItsLastPictureWhenTheOneBeforeLiesBeyondIt) {
+    std::vector<Photograph> photographs;
+    for (int yaw = 0; yaw < 340; yaw += 20)
+        photographs.push_back({std::string(1, char('a' + photographs.size())), double(yaw), 0});
+    photographs.push_back({"y", 365, 0});
+    photographs.push_back({"z", 340, 0});
+    JudgeRow(photographs, [](Circle& circle) {
+        EXPECT_TRUE(circle.IsClosed());
+        EXPECT_EQ(circle.Surplus(), 0);
+    });
+}
+
 TEST(Circle, ClosesWhereItsLastPictureShowsABareWall) {
     std::vector<Photograph> photographs;
     for (int yaw = 0; yaw < 360; yaw += 20)
