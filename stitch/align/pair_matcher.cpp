@@ -326,14 +326,16 @@ void RemovePicture(StitchSession& session, int place, int level) {
     FitLinkTransforms(session, level);
     ImageGrid& grid = session.grid;
     std::vector<GridPair> pairs = grid.Pairs();
-    if (place == int(pairs.size())) {
-        grid.Drop(place, place - 1);
+    const bool isAtEnd = grid.mode != kLayoutRing && (place == 0 || place == int(pairs.size()));
+    if (isAtEnd) {
+        grid.Drop(place, place > 0 ? place - 1 : 1);
         return;
     }
-    const NeighbourLink one = pairs[place - 1].Link(), two = pairs[place].Link();
-    grid.Drop(place, place - 1);
+    const int before = place > 0 ? place - 1 : int(pairs.size()) - 1;
+    const NeighbourLink one = pairs[before].Link(), two = pairs[place].Link();
+    grid.Drop(place, before);
     pairs = grid.Pairs();
-    const GridPair& pair = pairs[place - 1];
+    const GridPair& pair = place > 0 ? pairs[before] : pairs.back();
     SetOverlaps(pair, ShiftOf(one).x + ShiftOf(two).x, ShiftOf(one).y + ShiftOf(two).y);
     pair.Link().transform = one.transform * two.transform;
     LevelPicture a(session, *pair.picture, level), b(session, *pair.neighbour, level);
@@ -398,10 +400,14 @@ void MatchFineLevel(StitchSession& session, int level, ProgressBand band) {
     for (int i = 0; i < int(grid.Pairs().size()) && grid.count > 2;) {
         const GridPair pair = grid.Pairs()[i];
         const bool closesRing = pair.neighbour == &grid.entries[0];
-        const int place = closesRing ? i : i + 1;
+        const int wider = pair.Along(pair.picture->width - pair.neighbour->width,
+                                     pair.picture->height - pair.neighbour->height);
+        // The one that was cropped; of two alike the second, but never for the first of a ring.
+        const bool isFirst = wider < 0 || (wider == 0 && closesRing);
+        const int place = (i + !isFirst) % grid.count;
         if (IsOneRedundant(pair)) {
             RemovePicture(session, place, level);
-            i = place - 1;
+            i = std::max(place - 1, 0);
         } else {
             ++i;
         }

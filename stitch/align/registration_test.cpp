@@ -128,6 +128,31 @@ TEST(Registration, TakesRedundantPicturesOut) {
     EXPECT_LT(LinkError(*album.stitch, grid.Pairs()[0], {"a", 0, 0}, {"c", 30, 0}), 0.6);
 }
 
+TEST(Registration, OfTwoThatShowTheSameACroppedOneGoes) {
+    const struct {
+        int layout, count;
+        size_t cropped;
+    } cases[] = {{kLayoutRing, 12, 0}, {kLayoutRing, 12, 5}, {kLayoutRow, 4, 0}};
+    for (const auto& [layout, count, cropped] : cases) {
+        std::vector<Photograph> pictures;
+        for (int i = 0; i < count; ++i)
+            pictures.push_back({std::string(1, char('a' + i)), 30.0 * i, i % 2 * 1.0, 480, 160});
+        // What is left of it begins where the next one does.
+        pictures[cropped].yaw += 15;
+        pictures[cropped].width = 255;
+        Album album(pictures, layout);
+        AlignPictures(*album.stitch);
+        ImageGrid& grid = album.stitch->grid;
+        ASSERT_EQ(grid.count, count - 1);
+        EXPECT_EQ(grid.entries.back().path, std::u16string(1, char16_t('a' + cropped)));
+        pictures.erase(pictures.begin() + cropped);
+        for (const GridPair& pair : grid.Pairs()) {
+            const size_t a = pair.picture - grid.entries.data(), b = pair.neighbour - grid.entries.data();
+            EXPECT_LT(LinkError(*album.stitch, pair, pictures[a], pictures[b]), 3);
+        }
+    }
+}
+
 TEST(Registration, KeepsDimPicturesThatHaveAWallAtTheSameSide) {
     // Its edge stands in the same place in both.
     Album album({{"a", 0, 0},
