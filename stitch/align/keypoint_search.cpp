@@ -249,13 +249,11 @@ std::vector<SiftKeypoint> SiftContext::FindExtrema() const {
     return found;
 }
 
-void SiftContext::Detect(int from, int to, const KeypointProgress& progress) {
-    const int built = int(float(from) + 0.2f * float(to - from));
-    BuildScaleSpace(from, built, progress);
+void SiftContext::Detect(const KeypointProgress& progress) {
+    BuildScaleSpace(progress);
     const std::vector<SiftKeypoint> candidates = FindExtrema();
 
     std::optional<Gradients> gradients;
-    float percent = float(built);
     for (size_t at = 0, end; at < candidates.size(); at = end) {
         // A batch lies in one level, whose gradients it shares.
         const auto isBeside = [&](size_t other) {
@@ -264,10 +262,10 @@ void SiftContext::Detect(int from, int to, const KeypointProgress& progress) {
         };
         if (at == 0 || !isBeside(at - 1))
             gradients.emplace(octaves_[candidates[at].octave], candidates[at].level, rowStep_);
-        for (end = at; end < candidates.size() && end < at + kBatch && isBeside(end); ++end) {
-            progress(int(percent));
-            percent += float(to - built) / float(candidates.size());
-        }
+        end = at + 1;
+        while (end < candidates.size() && end < at + kBatch && isBeside(end))
+            ++end;
+        progress(kPercentOfScaleSpace + (100 - kPercentOfScaleSpace) * int(at) / int(candidates.size()));
         std::vector<std::vector<SiftKeypoint>> described(end - at);
         ParallelFor(int(described.size()), [&](int i) {
             for (float angle : gradients->Orientations(candidates[at + i])) {

@@ -100,9 +100,8 @@ SiftContext::SiftContext(const CImage& picture, const RECT& region, int rowStep)
         }
 }
 
-void SiftContext::BuildScaleSpace(int from, int to, const KeypointProgress& progress) {
-    const float range = float(to - from);
-    progress(from);
+void SiftContext::BuildScaleSpace(const KeypointProgress& progress) {
+    progress(0);
     if (grey_.empty())
         return;
 
@@ -114,20 +113,14 @@ void SiftContext::BuildScaleSpace(int from, int to, const KeypointProgress& prog
                             std::make_unique_for_overwrite<float[]>(samples)});
         PreferLargePages(octaves_.back().gaussian.get(), samples * sizeof(float));
     }
-    progress(int(from + 0.08f * range));
     // The base blur is applied whole: what the camera has blurred already is not taken into account.
     const float baseSigma = kBaseSigma / std::exp2(1.0f / kLevelsPerOctave);
     const Octave& first = octaves_[0];
     float* doubled = first.Gaussian(kLastLevel); // which is made last
     DoubleSize(grey_.data(), doubled, width, height);
     GaussianSmooth(first.Gaussian(kFirstLevel), doubled, first.width, first.height, baseSigma);
-    const int start = int(from + 0.08f * range + 0.12f * range);
-    progress(start);
 
-    const float step = float(to - start) / float(octaves);
     for (int o = 0; o < octaves; ++o) {
-        const int low = int(start + step * o), high = int(start + step * (o + 1));
-        progress(low);
         const Octave& octave = octaves_[o];
         if (o > 0) { // every second sample in both directions
             const Octave& finer = octaves_[o - 1];
@@ -139,11 +132,10 @@ void SiftContext::BuildScaleSpace(int from, int to, const KeypointProgress& prog
         }
         // Each level is the previous one blurred by the full sigma of its step, not by the difference.
         for (int n = 1; n < kLevels; ++n) {
-            progress(low + (n - 1) * (high - low) / (kLevels - 1));
+            progress(kPercentOfScaleSpace * (o * kLevels + n) / (octaves * kLevels));
             GaussianSmooth(octave.Gaussian(kFirstLevel + n), octave.Gaussian(kFirstLevel + n - 1),
                            octave.width, octave.height, baseSigma * std::exp2(float(n) / kLevelsPerOctave));
         }
     }
     grey_ = std::vector<float>();
-    progress(to);
 }

@@ -40,8 +40,8 @@ public:
     int Height() const { return height_; }
     const std::vector<SiftKeypoint>& Keypoints() const { return keypoints_; }
 
-    // Reports within from .. to. A context is searched once.
-    void Detect(int from, int to, const KeypointProgress& progress);
+    // A context is searched once.
+    void Detect(const KeypointProgress& progress = [](int) {});
 
     // The first one works on the picture doubled in size.
     struct Octave {
@@ -52,11 +52,12 @@ public:
             return gaussian.get() + size_t(level - kFirstLevel) * width * height;
         }
     };
-    void BuildScaleSpace(int from, int to, const KeypointProgress& progress);
+    void BuildScaleSpace(const KeypointProgress& progress = [](int) {});
     const std::vector<Octave>& Octaves() const { return octaves_; }
 
 private:
     struct Gradients;
+    static constexpr int kPercentOfScaleSpace = 20;
 
     static bool Refine(const Octave& octave, int ix, int iy, SiftKeypoint& keypoint);
     std::vector<SiftKeypoint> FindExtrema() const;

@@ -63,15 +63,13 @@ struct Scene {
 
 constexpr float kPi = std::numbers::pi_v<float>;
 
-void GoOn(int) {}
-
 std::pair<float, float> Same(float x, float y) {
     return {x, y};
 }
 
 SiftContext Detected(const CImage& picture, const RECT& region = {0, 0, INT_MAX, INT_MAX}, int rowStep = 1) {
     SiftContext context(picture, region, rowStep);
-    context.Detect(0, 0, GoOn);
+    context.Detect();
     return context;
 }
 
@@ -316,7 +314,7 @@ TEST(Keypoints, SeeAsMuchWhenTheyPointStraightAlongARow) {
 TEST(Keypoints, OctavesFollowTheShorterSide) {
     for (auto [width, height, octaves] : {std::tuple(40, 300, 2u), {20, 20, 1u}, {301, 277, 3u}}) {
         SiftContext context(Scene(4).Draw(width, height, Same));
-        context.BuildScaleSpace(0, 100, GoOn);
+        context.BuildScaleSpace();
         ASSERT_EQ(context.Octaves().size(), octaves);
         for (size_t o = 1; o < octaves; ++o) {
             const auto &octave = context.Octaves()[o], &finer = context.Octaves()[o - 1];
@@ -332,15 +330,15 @@ TEST(Keypoints, ReportAndStop) {
     const CImage picture = Scene(5).Draw(120, 100, Same);
     std::vector<int> reports;
     SiftContext whole(picture);
-    whole.Detect(10, 90, [&](int percent) { reports.push_back(percent); });
+    whole.Detect([&](int percent) { reports.push_back(percent); });
     EXPECT_TRUE(std::is_sorted(reports.begin(), reports.end()));
-    EXPECT_EQ(reports.front(), 10);
-    EXPECT_LE(reports.back(), 90);
+    EXPECT_EQ(reports.front(), 0);
+    EXPECT_LT(reports.back(), 100);
     for (size_t last : {size_t(1), size_t(4), reports.size() - 1}) {
         SiftContext stopped(picture);
         size_t count = 0;
         const auto stop = [&](int) { ++count == last ? throw CodedError(kStitchCancelled) : void(); };
-        EXPECT_THROW(stopped.Detect(10, 90, stop), CodedError);
+        EXPECT_THROW(stopped.Detect(stop), CodedError);
         EXPECT_EQ(count, last);
     }
 }

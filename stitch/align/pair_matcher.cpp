@@ -386,7 +386,7 @@ void MatchFineLevel(StitchSession& session, int level, ProgressBand band) {
         ReportProgress(band.end);
         LevelPicture picture(session, *entry, level);
         const auto found = std::make_shared<SiftContext>(*picture, region, isLarge ? 2 : 1);
-        found->Detect(0, 0, [](int) {});
+        found->Detect();
         entry->keypoints[level] = found;
     }
     ParallelFor(int(pairs.size()), [&](int i) {

@@ -210,7 +210,7 @@ TEST(PairMatcher, KeypointsOfSmallerPicturesConfirmNoWrongPlace) {
             const POINT place = entry.path == u"a" ? POINT{} : shift;
             const auto smaller =
                 std::make_shared<SiftContext>(Neighbours::Photograph(place, kWide, INT_MAX, 2));
-            smaller->Detect(0, 0, [](int) {});
+            smaller->Detect();
             entry.keypoints[kLevel + 1] = smaller;
         }
         pair.Link().overlapThere = {0, 0, 2 * (kWide - wrong.x), 2 * kHeight};

@@ -62,7 +62,7 @@ void OverlapWitness::Look(const std::vector<int>& pictures, ProgressBand band) {
                 std::make_shared<SiftContext>(*LevelPicture(session_, entries[picture], level_));
         ParallelFor(int(batch.size()), [&](int i) {
             int own = 0;
-            pictures_[batch[i]]->Detect(0, 100, [&](int percent) {
+            pictures_[batch[i]]->Detect([&](int percent) {
                 if (percent > own) {
                     percents += percent - std::exchange(own, percent);
                     if (std::this_thread::get_id() == caller && !TellHost(band.At(percents, 100 * count)))
