@@ -15,11 +15,11 @@ namespace {
 constexpr int kWidth = 80, kHeight = 54;
 
 template <class Look>
-CImage Draw(Look look) {
+CImage Draw(Look look, int width = kWidth, int height = kHeight) {
     CImage picture;
-    picture.Create(kWidth, kHeight);
-    for (int y = 0; y < kHeight; ++y)
-        for (int x = 0; x < kWidth; ++x)
+    picture.Create(width, height);
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x)
             look(x, y, picture.Row(y) + 3 * x);
     return picture;
 }
@@ -118,4 +118,21 @@ TEST(CoarseMatch, WhatStandsInTheSamePlaceOfBothPicturesIsNoOverlap) {
         }));
     };
     EXPECT_EQ(MatchCoarsely(stamped(Piece(0, 0)), stamped(Piece(kStep, 2)), true, false).dx, kStep);
+}
+
+TEST(CoarseMatch, FindsLongPicturesFartherOutOfLine) {
+    constexpr int kLong = 160, kShort = 30, kStray = 14;
+    const PaintedWorld world;
+    for (const bool toRight : {true, false}) {
+        const auto seenFrom = [&](int left, int top) {
+            const auto look = [&](int x, int y, uint8_t* pixel) {
+                world.LookAtWall(2 * (left + x), 2 * (top + y), pixel);
+            };
+            return ContrastMap(toRight ? Draw(look, kShort, kLong) : Draw(look, kLong, kShort));
+        };
+        const int dx = toRight ? 12 : kStray, dy = toRight ? kStray : 12;
+        const CoarseMatch found = MatchCoarsely(seenFrom(0, 0), seenFrom(dx, dy), toRight, false);
+        EXPECT_EQ(found.dx, dx);
+        EXPECT_EQ(found.dy, dy);
+    }
 }
