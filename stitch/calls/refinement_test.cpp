@@ -278,14 +278,23 @@ protected:
     // Those in rows come first.
     void Move(int i, const SeamEdit& edit) {
         const bool toRight = i < 6;
+        const std::vector<uint8_t> before = stitched.Pixels();
         int32_t changed = 0;
         void* result = nullptr;
         EXPECT_EQ(MosAdjustPath(stitched.stitch, toRight ? i % 2 : 0, toRight ? i / 2 : i - 6, toRight, &edit,
                                 0, &changed, &stitched.seams[i], &result),
                   0);
         EXPECT_EQ(changed, 1);
+        const RECT& canvas = stitched.stitch->canvas;
+        EXPECT_TRUE(Compare(before, stitched.Pixels(), canvas, OverlapOf(i)).first)
+            << "only the overlap changes";
+        // Of the first row also what lies beside the second one.
+        RECT beside = OverlapOf(i);
+        beside.bottom = OverlapOf(6).top;
+        EXPECT_EQ(Compare(before, stitched.Pixels(), canvas, beside).second > 0, i < 2);
     }
-    void MoveAside(int i) { Move(i, Beside(stitched.seams[i], stitched.overlaps[i < 6 ? i : i + 2], i < 6)); }
+    const RECT& OverlapOf(int i) const { return stitched.overlaps[i < 6 ? i : i + 2]; }
+    void MoveAside(int i) { Move(i, Beside(stitched.seams[i], OverlapOf(i), i < 6)); }
     void MoveHome(int i) { Move(i, {-1, -1, -1, -1, -1, -1}); }
 
     StitchedWorld stitched{NineTiles(), kLayoutTiles, 0, 3, 3};

@@ -14,20 +14,17 @@ struct GridSeam {
     bool toRight;
 };
 
-// One part for each piece of the canvas that is so many columns wide, or as many rows high, by where that
-// begins. Seams wander: all at once would be mostly what doesn't change.
-std::map<int, RECT> Gather(const std::vector<RECT>& parts, const RECT& canvas, bool byColumns) {
-    constexpr int kSize = 1024;
-    std::map<int, RECT> pieces;
-    for (int at = 0; at < (byColumns ? WidthOf(canvas) : HeightOf(canvas)); at += kSize) {
-        const RECT piece = byColumns
-                               ? RECT{canvas.left + at, canvas.top, canvas.left + at + kSize, canvas.bottom}
-                               : RECT{canvas.left, canvas.top + at, canvas.right, canvas.top + at + kSize};
+// One part for each upright strip of the canvas, by where that begins. Seams wander: all at once would be
+// mostly what doesn't change.
+std::map<int, RECT> Gather(const std::vector<RECT>& parts, const RECT& canvas) {
+    constexpr int kWidth = 1024;
+    std::map<int, RECT> strips;
+    for (int left = canvas.left; left < canvas.right; left += kWidth)
         for (const RECT& part : parts)
-            if (const RECT shared = Intersect(part, piece); !IsEmpty(shared))
-                pieces[at] = Unite(pieces[at], shared);
-    }
-    return pieces;
+            if (const RECT shared = Intersect(part, {left, canvas.top, left + kWidth, canvas.bottom});
+                !IsEmpty(shared))
+                strips[left] = Unite(strips[left], shared);
+    return strips;
 }
 
 RECT UniteAll(const std::vector<RECT>& parts) {
@@ -80,9 +77,8 @@ public:
         std::vector<RECT> within = FollowChange(seam, before, true)[picture_];
         for (RECT& part : within)
             part = Intersect(part, overlap);
-        std::erase_if(within, IsEmpty);
         std::vector<std::pair<Layer, std::vector<RECT>>> joined; // and of what it is
-        const std::map<int, RECT> pieces = Gather(within, session_.canvas, true);
+        const std::map<int, RECT> pieces = Gather(within, session_.canvas);
         for (const auto& [at, piece] : pieces) {
             for (const auto& [led, places] : Divide(piece)) {
                 led_ = led;
@@ -134,7 +130,7 @@ private:
                 part = Through(next, isFirst, part);
         };
         const auto reach = [&](int stage) {
-            if (keeps && stage != picture_ && stage != StageOfRowsTo(0))
+            if (keeps && stage != picture_)
                 parts = KeepAgain(stage, parts);
             stages[stage] = parts;
         };
@@ -158,17 +154,14 @@ private:
     // Of all seams that now run elsewhere than the composition found them.
     std::vector<Change> FindChanges() {
         std::vector<Change> changes;
-        const auto find = [&](const GridSeam& seam) {
-            if (const KeptSeam& kept = KeptAt(seam); kept.IsMoved())
-                changes.push_back({&kept, OverlapInGrid(session_, seam.cell, seam.toRight),
-                                   FollowChange(seam, kept.found, false)});
-        };
-        for (int row = 0; row < grid_.rows; row++) {
-            for (int column = 0; column + 1 < grid_.columns; column++)
-                find({{column, row}, true});
-            if (row + 1 < grid_.rows)
-                find({{0, row}, false});
-        }
+        for (int row = 0; row < grid_.rows; row++)
+            for (int column = 0; column < grid_.columns; column++)
+                for (const bool toRight : {true, false}) {
+                    const GridSeam seam{{column, row}, toRight};
+                    if (const KeptSeam& kept = KeptAt(seam); kept.IsMoved())
+                        changes.push_back({&kept, OverlapInGrid(session_, seam.cell, toRight),
+                                           FollowChange(seam, kept.found, false)});
+                }
         return changes;
     }
     Seams AllMoved() const {
@@ -249,7 +242,7 @@ private:
             std::ranges::copy(Around(part, held), std::back_inserter(changed));
         }
         led_ = AllMoved();
-        for (const auto& [at, piece] : Gather(inside, session_.canvas, stage >= grid_.rows)) {
+        for (const auto& [at, piece] : Gather(inside, session_.canvas)) {
             KeptPart& kept = moved_[stage][at];
             Layer whole = LoadKept(stage, Unite(kept.place, piece), false);
             const Layer now = Join(LastSeamOf(stage), piece);
@@ -342,10 +335,9 @@ private:
 } // namespace
 
 Layer LoadTile(StitchSession& session, const ParkedPicture& parked, const RECT& place, const RECT& part) {
-    // Masks are read in whole bytes.
+    // Masks are read from a whole byte on.
     RECT read = Moved(part, -place.left, -place.top);
     read.left = read.left / 8 * 8;
-    read.right = std::min<int>(DivideUp(read.right, 8) * 8, WidthOf(place));
     Layer tile;
     tile.image = session.files.LoadImage(parked.image, {WidthOf(place), HeightOf(place)}, read);
     tile.mask = session.files.LoadMask(parked.mask, read);
