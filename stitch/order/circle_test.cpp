@@ -115,6 +115,18 @@ TEST(Circle, ClosesWhereItsLastPictureShowsABareWall) {
     });
 }
 
+TEST(Circle, KeepsThePictureBesideACroppedOne) {
+    std::vector<Photograph> photographs;
+    for (int yaw = 0; yaw < 360; yaw += 30)
+        photographs.push_back({std::string(1, char('a' + photographs.size())), double(yaw), 0, 480, 160});
+    photographs[0].yaw = 15; // what is left of it begins where the second one does
+    photographs[0].width = 255;
+    JudgeRow(photographs, [](Circle& circle) {
+        EXPECT_TRUE(circle.IsClosed());
+        EXPECT_EQ(circle.PutSurplusLast(), 0);
+    });
+}
+
 TEST(Circle, IsLongerThanAFewPictures) {
     // The last one lies to the left of the first.
     JudgeRow({{"a", 0, 0}, {"b", 30, 0}, {"c", 60, 0}, {"d", 345, 0}}, [](Circle& circle) {

@@ -91,10 +91,12 @@ static OverlapWitness::Step FindStep(const SiftContext& a, const SiftContext& b,
         found, [&](float dx, float dy) { return isSameView || !IsSamePlace(dx, dy, width, height); }, true);
     if (pairs.size() * kNeighbourShare < std::min(a.Keypoints().size(), b.Keypoints().size()))
         return {};
-    OverlapWitness::Step step{pairs.size(), {}};
+    const double widths = a.Width() + b.Width(), heights = a.Height() + b.Height();
+    OverlapWitness::Step step{pairs.size(),
+                              {(b.Width() - a.Width()) / widths, (b.Height() - a.Height()) / heights}};
     for (const KeypointPair& pair : pairs) {
-        step.shift.x += double(pair.xA - pair.xB) / width / double(pairs.size());
-        step.shift.y += double(pair.yA - pair.yB) / height / double(pairs.size());
+        step.shift.x += 2 * double(pair.xA - pair.xB) / widths / double(pairs.size());
+        step.shift.y += 2 * double(pair.yA - pair.yB) / heights / double(pairs.size());
     }
     return step;
 }

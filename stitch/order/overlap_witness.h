@@ -38,7 +38,7 @@ public:
     // From one picture to another.
     struct Step {
         size_t witnesses = 0; // none: they share nothing
-        PlanePoint shift;     // in widths and heights
+        PlanePoint shift;     // in widths and heights, between their centres: one may have been cropped
 
         Step Back() const { return {witnesses, {-shift.x, -shift.y}}; }
     };
