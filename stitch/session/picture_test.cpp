@@ -49,17 +49,44 @@ TEST_F(PictureFiles, AJpegComesFromTheHostAndABadFileChangesNothing) {
     picture.Load(u"seen.jpg");
     picture.Save(folder / "good");
     const std::string good = folder.Read("good");
-    folder.Write("ordinary", "BM" + good.substr(2));
     folder.Write("short", good.substr(0, good.size() - 1));
-    folder.Write("wide", good.substr(0, 18) + "\x56\x55\x55\x55" + good.substr(22)); // 4 GB a row
-    for (const auto& [name, error] : {std::pair{"ordinary", kStitchNoMemory},
-                                      {"short", kStitchNoMemory},
-                                      {"wide", kStitchNoMemory},
-                                      {"none", kStitchNoMemory},
-                                      {"none.JPG", kStitchNoPicture}})
+    const struct {
+        const char* name;
+        size_t at;
+        std::string bytes;
+    } damages[] = {
+        {"ordinary", 0, "BM"},
+        {"longer head", 14, {124}},
+        {"without columns", 18, {0}},
+        {"without rows", 22, {0}},
+        {"of 4 GB a row", 18, "\x56\x55\x55\x55"},
+        {"of 16 bits", 28, {16}},
+    };
+    for (const auto& [name, at, bytes] : damages) {
+        folder.Write(name, std::string(good).replace(at, bytes.size(), bytes));
+        EXPECT_EQ(Guarded([&] { picture.Load((folder / name).c_str()); }), kStitchNoMemory) << name;
+    }
+    for (const auto& [name, error] :
+         {std::pair{"short", kStitchNoMemory}, {"none", kStitchNoMemory}, {"none.JPG", kStitchNoPicture}})
         EXPECT_EQ(Guarded([&] { picture.Load((folder / name).c_str()); }), error) << name;
     EXPECT_EQ(picture.Width(), 8);
     ReleaseHostPicture(picture.Detach());
+}
+
+TEST_F(PictureFiles, OnlyAWholePictureIsTakenFromTheHost) {
+    const struct {
+        int width, height;
+        WORD bits;
+    } cases[] = {{0, 6, 24}, {8, -6, 24}, {8, 6, 16}}; // the second one runs downwards
+    for (const auto& [width, height, bits] : cases) {
+        BITMAPINFOHEADER block{};
+        block.biWidth = width;
+        block.biHeight = height;
+        block.biBitCount = bits;
+        CImage picture;
+        EXPECT_EQ(Guarded([&] { picture.Attach(&block); }), kStitchNoPicture) << width << " " << height;
+        EXPECT_FALSE(picture.Block());
+    }
 }
 
 } // namespace
