@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cmath>
 #include <random>
 
 namespace {
@@ -71,4 +72,26 @@ TEST(Blocks, OfPlacesThatAreAboutAsGoodTheNearestCounts) {
         EXPECT_TRUE(MatchBlock(from, {6, 6}, in, {-19, -19, 20, 20}, true, found));
         EXPECT_EQ(found.x, noiseOfNearest == 42 ? 20 : 8);
     }
+}
+
+TEST(Blocks, OfSoftSpotsAreFoundToThePixel) {
+    const CImage from = Noise(40, 0, 0), in = Noise(40, 0, 0);
+    for (int y = 0; y < 40; ++y)
+        for (int x = 0; x < 40; ++x) {
+            const double fromMiddle = std::hypot(x - 19.5, y - 19.5);
+            const double value = std::min(40 + 2 * fromMiddle * fromMiddle, 220.0);
+            std::fill_n(from.Row(y) + 3 * x, 3, uint8_t(value));
+            std::fill_n(in.Row(y) + 3 * x, 3, uint8_t(value + ((x + y) % 2 ? 12 : -12)));
+        }
+    for (const POINT& off : {POINT{2, 0}, {-2, 0}, {0, 2}, {0, -2}}) {
+        POINT found{20 + off.x, 20 + off.y};
+        EXPECT_TRUE(MatchBlock(from, {20, 20}, in, {-12, -12, 13, 13}, true, found));
+        EXPECT_TRUE(found.x == 20 && found.y == 20);
+    }
+}
+
+TEST(Blocks, AreNotLookedForOutsideThePicture) {
+    for (POINT found : {POINT{33, 16}, {16, 33}})
+        EXPECT_FALSE(
+            MatchBlock(Noise(12, 60, 180), {6, 6}, Noise(32, 60, 180), {-5, -5, 6, 6}, false, found));
 }

@@ -96,7 +96,7 @@ void FilterMatchesByPose(Matches& matches) {
 
 // x of B = a x + b y + tx, y of B = c x + d y + ty, with the point of A on the right.
 struct AffineModel {
-    float a = 1, b = 0, c = 0, d = 1, tx = 0, ty = 0;
+    float a = 0, b = 0, c = 0, d = 0, tx = 0, ty = 0;
 
     double Determinant() const { return double(a) * d - double(b) * c; }
 };
@@ -111,10 +111,8 @@ AffineModel FitAffineLeastSquares(const Matches& matches) {
         toX = toX + from * b->x;
         toY = toY + from * b->y;
     }
-    const auto x = Solve(m, toX), y = Solve(m, toY);
-    if (!x || !y)
-        return {0, 0, 0, 0, 0, 0};
-    return {float(x->x), float(x->y), float(y->x), float(y->y), float(x->z), float(y->z)};
+    const Vector3d x = Solve(m, toX).value_or(Vector3d()), y = Solve(m, toY).value_or(Vector3d());
+    return {float(x.x), float(x.y), float(y.x), float(y.y), float(x.z), float(y.z)};
 }
 
 // Whether a camera could have made the second view: bounded scale along both axes, and little shear.

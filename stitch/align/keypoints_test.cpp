@@ -210,6 +210,8 @@ TEST(Keypoints, AgreeOnHowTheSecondViewLies) {
         {"drawn up", 12, 1, 0, 0, 12, 0},
         {"slanting", 12, 1, 1, 0, 1, 12},
         {"mirrored and slanting", 12, 1, 0.4f, 0, -0.9f, 0},
+        {"small and slanting much", 12, 0.2f, 0.6f, 0, 0.2f, 0},
+        {"small and leaning much", 12, 0.2f, 0, 0.6f, 0.2f, 0},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
