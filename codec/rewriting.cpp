@@ -80,10 +80,47 @@ bool StandsBehindZeros(ZelIOStream* stream) {
     return stream->read(stream, tail.data(), kEnough) == kEnough && tail == decltype(tail){};
 }
 
-// Of a BMP or TGA file whose rows are stored as they are.
+// Notices when more is asked of a file than it has.
+struct WatchedStream : ZelIOStream {
+    explicit WatchedStream(ZelIOStream* file) : ZelIOStream{}, file(file) {
+        read = [](ZelIOStream* self, void* to, uint32_t count) {
+            auto& watched = *static_cast<WatchedStream*>(self);
+            const uint32_t got = watched.file->read(watched.file, to, count);
+            watched.isExhausted |= got == 0;
+            return got;
+        };
+        seek = [](ZelIOStream* self, int64_t offset, int32_t origin) {
+            ZelIOStream* file = static_cast<WatchedStream*>(self)->file;
+            return file->seek(file, offset, origin);
+        };
+    }
+
+    ZelIOStream* file;
+    bool isExhausted = false;
+};
+
+// Only reading tells how far run lengths go. The last row may lack its end: some writers leave out marks.
+bool LacksCodedRows(ZelIOStream* stream) {
+    WatchedStream watched(stream);
+    ImageInfo info{};
+    info.size = sizeof info;
+    RowFormat rows{};
+    rows.size = sizeof rows;
+    const FileImage image(zelIOOpenImage(nullptr, &watched, &info, kFormatAny, nullptr));
+    if (!image || zelIOStartReadImage(image.get(), &rows) != 0)
+        return false;
+    std::vector<uint8_t> row(std::max<size_t>(rows.rowStep, size_t{4} * info.width));
+    uint8_t* const planes[] = {row.data()};
+    watched.isExhausted = false;
+    for (int32_t y = 1; y < info.height && !watched.isExhausted; y++)
+        zelIOReadRows(image.get(), 1, planes, int32_t(row.size()));
+    return watched.isExhausted;
+}
+
+// Of a BMP, TGA or PCX file.
 bool LacksRows(ZelIOStream* stream) {
     constexpr uint32_t kOldHeader = 12, kRunLength8 = 1, kRunLength4 = 2;
-    constexpr int kTgaHeader = 18, kPlainTypes = 3;
+    constexpr int kTgaHeader = 18, kPlainTypes = 3, kCodedTypes = 8, kPcxMark = '\n';
     const int64_t size = stream->seek(stream, 0, SEEK_END);
     std::array<uint8_t, 34> head;
     StreamReader(stream, 0, head.size()).ReadAll(head.data(), head.size());
@@ -91,8 +128,10 @@ bool LacksRows(ZelIOStream* stream) {
     int64_t start = 0, rowBytes = 0, height = 0;
     if (BeginsWith(stream, "BM", 0)) {
         const uint32_t compression = view.U32(30);
-        if (view.U32(14) <= kOldHeader || compression == kRunLength8 || compression == kRunLength4)
+        if (view.U32(14) <= kOldHeader)
             return false;
+        if (compression == kRunLength8 || compression == kRunLength4)
+            return LacksCodedRows(stream);
         start = view.U32(10);
         rowBytes = RowStride<int64_t>(view.I32(18), view.U16(28));
         height = std::abs(int64_t{view.I32(22)});
@@ -100,6 +139,9 @@ bool LacksRows(ZelIOStream* stream) {
         start = kTgaHeader + view.U8(0) + (view.U8(1) * view.U16(5) * view.U8(7) + 7) / 8;
         rowBytes = view.U16(12) * ((view.U8(16) + 7) / 8);
         height = view.U16(14);
+    } else if (view.U8(0) == kPcxMark ||
+               (view.U8(1) <= 1 && view.U8(2) > kCodedTypes && view.U8(2) <= kCodedTypes + kPlainTypes)) {
+        return LacksCodedRows(stream);
     }
     // Some writers leave out the padding of the last row.
     return rowBytes > 0 && (size - start + rowBytes - 1) / rowBytes < height;

@@ -15,8 +15,8 @@ enum RewriteLoss : int32_t {
 };
 
 EXPORTED_C RewriteLoss zelGetRewriteLoss(const char16_t* path);
-// Whether it is a JPEG, BMP or TGA file that ends within its picture; reading fills the rest with grey or
-// black. A whole file is not decoded for the answer, nor is one of run lengths.
+// Whether it is a JPEG, BMP, TGA or PCX file that ends within its picture; reading fills the rest with grey
+// or black. Of whole files only those of run lengths are decoded for the answer.
 EXPORTED_C bool zelIsCutOff(const char16_t* path);
 
 // The XMP text of a picture (kItemXmp) whose pixels were turned otherwise than by the LL functions: named

@@ -63,6 +63,16 @@ TEST_F(PictureTest, EveryOrientationLoadsUpright) {
     }
 }
 
+TEST_F(PictureTest, RunLengthsThatAreCutOffAreRefused) {
+    for (const std::string name : {"a.bmp", "a.tga", "a.pcx"}) {
+        Shell("convert " + kDrawing + "-colors 20 -type palette -compress RLE " + name);
+        const std::string whole = folder.Read(name);
+        EXPECT_TRUE(LoadUprightDib(folder / name, nullptr)) << name;
+        folder.Write(name, whole.substr(0, whole.size() * 3 / 4));
+        EXPECT_FALSE(LoadUprightDib(folder / name, nullptr)) << name;
+    }
+}
+
 TEST_F(PictureTest, OneIsKeptAndLoadedWithoutFurtherThreads) {
     const NoMoreThreads none;
     const HeapBlock dib = NewDib({20, 10});
