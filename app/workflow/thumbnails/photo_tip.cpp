@@ -8,8 +8,9 @@ namespace {
 
 constexpr double kShortestFocalLength = 0.1;
 
+// None for what the file doesn't tell.
 std::u16string Line(StringId label, const std::u16string& value) {
-    return GetSkinString(label) + value + u'\n';
+    return value.empty() ? u"" : GetSkinString(label) + value + u'\n';
 }
 
 std::u16string CameraLines(const PhotoInfo& info) {

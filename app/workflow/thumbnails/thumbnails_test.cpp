@@ -54,6 +54,13 @@ TEST_F(ThumbLoader, NobodyWaitsForTheLookIntoAFolderThatWasLeft) {
     EXPECT_TRUE(WaitForBackgroundThreads(std::chrono::seconds(60)));
 }
 
+TEST_F(ThumbLoader, ATipLeavesOutWhatThePhotographDoesNotTell) {
+    PictureEntry entry;
+    entry.path = u"/a.jpg";
+    entry.info.model = u"Box";
+    EXPECT_THAT(ToUtf8(PhotoTip(entry)), testing::MatchesRegex("Name: a.jpg\nCamera: Box\n[^\n]*0 X 0"));
+}
+
 TEST_F(ThumbLoader, ListsByTimeAndServesRequests) {
     Shell(
         "convert -size 800x600 xc:red a.jpg && cp a.jpg b.JPG && echo text > bad.jpg && echo > notes.txt && "
