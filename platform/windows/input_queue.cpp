@@ -65,7 +65,9 @@ static std::optional<MSG> Resolve(const InputRecord& record) {
 
 static void FollowState(const InputRecord& record, const MSG& message) {
     if (const auto* mouse = std::get_if<MouseRecord>(&record)) {
-        FollowMouseButtons(*mouse);
+        const bool isKeyWaiting = std::ranges::any_of(
+            waiting, [](const Entry& entry) { return std::holds_alternative<KeyRecord>(*entry); });
+        FollowMouseButtons(*mouse, isKeyWaiting);
     } else if (const auto* key = std::get_if<KeyRecord>(&record)) {
         FollowKey(*key);
         lastKey = message;

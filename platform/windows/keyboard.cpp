@@ -235,14 +235,16 @@ void FollowKey(const KeyRecord& record) {
     }
 }
 
-void FollowMouseButtons(const MouseRecord& record) {
+void FollowMouseButtons(const MouseRecord& record, bool isKeyWaiting) {
     const std::pair<int, bool> held[] = {
         {VK_LBUTTON, record.held & MK_LBUTTON}, {VK_RBUTTON, record.held & MK_RBUTTON},
         {VK_MBUTTON, record.held & MK_MBUTTON}, {VK_SHIFT, record.held & MK_SHIFT},
         {VK_CONTROL, record.held & MK_CONTROL}, {VK_MENU, record.alt}};
     for (const auto& [key, down] : held) {
         SetHeld(atMessage, key, down);
-        SetHeld(atOnce, key, down);
+        if (key <= VK_MBUTTON || !isKeyWaiting) { // else it may have been released since
+            SetHeld(atOnce, key, down);
+        }
     }
 }
 

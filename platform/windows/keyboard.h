@@ -31,7 +31,7 @@ void UseAltWithMouse();
 
 // GetKeyState follows the messages that were taken.
 void FollowKey(const KeyRecord& record);
-void FollowMouseButtons(const MouseRecord& record);
+void FollowMouseButtons(const MouseRecord& record, bool isKeyWaiting);
 WPARAM HeldButtonsAndKeys(); // MK_...
 // Releases get lost while another program is active.
 void ReleaseAllKeys();

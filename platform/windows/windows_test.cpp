@@ -242,6 +242,13 @@ TEST_F(WindowsTest, KeyStateFollowsTheMessages) {
     QueueKeyForTests(VK_SHIFT, FALSE, 0);
     HandleAll();
     EXPECT_GE(GetKeyState(VK_SHIFT), 0);
+
+    QueueKeyForTests(VK_MENU, TRUE, 0);
+    Press(160, 160);
+    Release(160, 160);
+    QueueKeyForTests(VK_MENU, FALSE, 0);
+    HandleAll();
+    EXPECT_GE(GetAsyncKeyState(VK_MENU), 0);
 }
 
 TEST_F(WindowsTest, AKeyThatIsPressedAgainInTheMomentOfItsReleaseIsHeld) {

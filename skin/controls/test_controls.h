@@ -44,6 +44,7 @@ protected:
     ControlTest() {
         StopClock();
         Zel0InitCommon();
+        EndDoubleClick();
         Told().clear();
     }
     ~ControlTest() override {
@@ -57,6 +58,13 @@ protected:
     }
 
     static void StopClock() { SetTickCountForTests(GetTickCount64()); }
+    // The last press of the test before would make one of this test's first, which can be at the same time.
+    static void EndDoubleClick() {
+        MSG longAgo{};
+        const PointerRecord press{0, 0, {}, 0, &longAgo};
+        Send(ObjectRef::New(kClassCell), kElementInput, Input::kLeftDown, Word(&press));
+        Zel0SetGValue(kSlotCapture, nullptr);
+    }
     template <class Condition>
     static bool HandleMessagesUntil(Condition holds) {
         SetTickCountForTests(0);

@@ -163,7 +163,7 @@ TEST_F(Elements, StartAnimationsOnTheirStates) {
 
 TEST(Settings, AreSharedByAllObjects) {
     Zel0InitEngine();
-    SettingRecord record = {77, 5};
+    SettingRecord record = {78, 5}; // a key of this test alone
     EXPECT_EQ(Send(ObjectRef::New(kClassSettings), kSettingsGet, 0, &record), 5);
     record.value = 9;
     Send(ObjectRef::New(kClassSettings), kSettingsSet, 0, &record);
