@@ -3,6 +3,7 @@
 #include "app/journeys/harness/devices.h"
 #include "app/journeys/harness/frame_steps.h"
 #include "app/journeys/harness/journey.h"
+#include "app/journeys/harness/script.h"
 #include "app/journeys/harness/the_panorama.h"
 #include "app/journeys/harness/window_manager.h"
 #include "app/shell/base/settings.h"
@@ -151,6 +152,22 @@ TEST_F(SecondStart, LeavesTheOrderOfThePicturesBeforeToTheUser) {
             Click("butn_back");
             WaitForPage(kPageStep1);
         }
+    });
+}
+
+TEST_F(SecondStart, ShowsThePicturesOfAnImpatientUserOnce) {
+    const std::vector<std::string> row = AddPictures(kRow);
+    Start({}, [&] {
+        DismissSplash();
+        LetProgramCall([&] {
+            for (int starts = 0; starts < 3; starts++) {
+                SaveHandOver({ToUtf16(row[0]), ToUtf16(row[1])});
+                SendMessageW(MainFrameWindow(), kMessageHandOver, 0, 0);
+            }
+        });
+        WaitForPanorama();
+        Settle();
+        EXPECT_FALSE(IsShown("butn_cancel"));
     });
 }
 

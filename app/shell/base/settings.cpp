@@ -191,10 +191,10 @@ bool IsHandOverKept() {
     return !keptHandOvers.empty();
 }
 
-bool KeepHandOver() {
+bool KeepHandOver(const std::vector<std::u16string>& inWork) {
     const HandOverTurn turn;
     HandOver saved = TakeSavedHandOver();
-    if (saved.files.empty())
+    if (saved.files.empty() || saved.files == (IsHandOverKept() ? keptHandOvers.back().files : inWork))
         return false;
     keptHandOvers.push_back(std::move(saved));
     return true;

@@ -34,8 +34,9 @@ bool SaveHandOver(const std::vector<std::u16string>& files);
 bool IsHandOverKept();
 bool HasHandOver();
 // For the process that they are meant for, as soon as it hears of them; the next ones wait behind them.
-// Whoever left them in the settings waits until they are gone from there. False when there were none.
-bool KeepHandOver();
+// Whoever left them in the settings waits until they are gone from there. False when there were none, or
+// only those `inWork` or waiting last: somebody was impatient.
+bool KeepHandOver(const std::vector<std::u16string>& inWork = {});
 
 struct HandOver {
     std::vector<std::u16string> files;

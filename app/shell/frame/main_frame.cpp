@@ -61,7 +61,7 @@ void CMainFrame::OnCreated() {
 // While it is disabled, a dialog or long work further down the stack still needs the pages.
 bool CMainFrame::CanClose() {
     splash_.SendClose(); // it says nothing that would be missed
-    if (!IsEnabled() || AwaitsHandedOverFiles() || (view_ && !view_->CanClose()))
+    if (!IsEnabled() || !FilesInWork().empty() || (view_ && !view_->CanClose()))
         return false;
     panorama_.isGivenUp = isHandOverWaiting_ || IsHandOverKept(); // pictures of other starts are shown first
     if (panorama_.isGivenUp)
@@ -107,16 +107,16 @@ LRESULT CMainFrame::OnMessage(UINT message, WPARAM wParam, LPARAM lParam, bool* 
     return *handled || !view_ ? 0 : view_->OnMessage(message, wParam, lParam, handled);
 }
 
-// The first page hasn't shown the last ones yet.
-bool CMainFrame::AwaitsHandedOverFiles() const {
+// Pictures that the first page has still to show.
+std::vector<std::u16string> CMainFrame::FilesInWork() const {
     const CSubLayoutBase* firstPage = view_ ? view_->GetPage(kPageStep1) : nullptr;
-    return firstPage && firstPage->AwaitsHandedOverFiles();
+    return firstPage ? firstPage->HandedOverFiles() : std::vector<std::u16string>();
 }
 
 // Those of several starts come one after the other. The page for the order is left to the user meanwhile.
 void CMainFrame::TakeHandedOverFiles() {
-    const bool isNew = KeepHandOver();
-    isHandOverWaiting_ = !IsEnabled() || AwaitsHandedOverFiles();
+    const bool isNew = KeepHandOver(FilesInWork());
+    isHandOverWaiting_ = !IsEnabled() || !FilesInWork().empty();
     if (isHandOverWaiting_ || !view_)
         return;
     if (std::exchange(hasHandOverFailed_, false))

@@ -24,7 +24,7 @@ private:
     bool CanClose() override;
     void OnClosed() override;
     LRESULT OnMessage(UINT message, WPARAM wParam, LPARAM lParam, bool* handled) override;
-    bool AwaitsHandedOverFiles() const;
+    std::vector<std::u16string> FilesInWork() const;
     void TakeHandedOverFiles();
 
     bool isHandOverWaiting_ = false;

@@ -5,6 +5,8 @@
 
 #include <initializer_list>
 #include <optional>
+#include <string>
+#include <vector>
 
 class Panorama;
 
@@ -94,8 +96,8 @@ public:
     virtual void StepTowardsStart() = 0;
     // For the first page: another start of the program has left pictures in the settings.
     virtual void ApplyHandedOverFiles() {}
-    // Whether these have still to be shown.
-    virtual bool AwaitsHandedOverFiles() const { return false; }
+    // Those that have still to be shown.
+    virtual std::vector<std::u16string> HandedOverFiles() const { return {}; }
 
 protected:
     ObjectRef parent_;

@@ -290,7 +290,8 @@ bool CStep1Page::OnFolderSelected(bool isClicked) {
     if (folder != thumbnails_->GetFolderPath() || (isClicked && thumbnails_->FolderComplaint()))
         OpenFolder(folder);
     if (!handedOver_.empty()) {
-        ChooseHandedOverFiles();
+        ChooseHandedOverFiles(handedOver_);
+        handedOver_.clear();
         PostMessageW(MainFrameWindow(), kMessageHandOver, 0, 0); // the next ones may wait
     }
     return !WaitsForLastFolder();
@@ -370,8 +371,7 @@ void CStep1Page::ApplyHandedOverFiles() {
     SelectFolder(FolderWithoutSeparator(handedOver_.front()));
 }
 
-void CStep1Page::ChooseHandedOverFiles() {
-    PathList files = std::exchange(handedOver_, {});
+void CStep1Page::ChooseHandedOverFiles(PathList files) {
     const auto others = std::ranges::stable_partition(
         files, [](const std::u16string& file) { return IsSupportedPictureExtension(FindExtension(file)); });
     PathList refused(others.begin(), others.end());

@@ -19,7 +19,7 @@ public:
     void LimitMenu(MenuState& menu) const override;
     void StepTowardsStart() override {}
     void ApplyHandedOverFiles() override;
-    bool AwaitsHandedOverFiles() const override { return !handedOver_.empty(); }
+    std::vector<std::u16string> HandedOverFiles() const override { return handedOver_; }
 
 private:
     class Busy;
@@ -44,7 +44,7 @@ private:
 
     void RotateSelected(int32_t angle);
     void ShowFileProperties();
-    void ChooseHandedOverFiles();
+    void ChooseHandedOverFiles(std::vector<std::u16string> files);
     StitchMode ChosenMode() const;
     void OnNext();
 
