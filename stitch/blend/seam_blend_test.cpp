@@ -110,6 +110,7 @@ TEST(SeamBlender, PicturesGoOverAsFarAsTheyAreAlike) {
             };
             for (int column = 1; column < kWidth && c.things.IsEmpty(); column++)
                 EXPECT_GE(look(b, kRow, column), look(b, kRow, column - 1)) << column;
+            EXPECT_TRUE(!c.things.IsEmpty() || std::abs(shareOfSecond(kSeam) - 0.5) < 0.1);
             EXPECT_EQ(shareOfSecond(kSeam - kBeyond) == 0, c.finestLevel == 4);
             EXPECT_NEAR(shareOfSecond(kSeam - kNear), c.left ? 0.3 : 0, 0.15);
             EXPECT_NEAR(shareOfSecond(kSeam + kNear), c.right ? 0.7 : 1, 0.15);
