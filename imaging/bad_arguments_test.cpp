@@ -171,6 +171,7 @@ TEST(BadArguments, HandlesOfNoSuchObject) {
          }},
     };
 
+    CheckerTile(); // made at its first use and kept: not in the place of what is gone
     ZelPicture* gone = zelCreatePicture(nullptr);
     HANDLE foreign = zelHeapAlloc(nullptr, 500, 0);
     HANDLE inside = static_cast<char*>(foreign) + 100;
