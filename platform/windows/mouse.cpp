@@ -14,6 +14,7 @@
 #include "platform/windows/windows.h"
 
 #include <QApplication>
+#include <QWidget>
 
 static HWND capture = nullptr;
 static bool captureIsGranted = false; // by the desktop
@@ -96,6 +97,11 @@ std::optional<MSG> ResolveMouse(const MouseRecord& record) {
 
 std::optional<MSG> MovePointerTo(HWND window, bool isInClientArea) {
     const auto before = FindWindowRecord(std::exchange(hovered, window));
+    // It may be under the mouse again before that moves, as when a dialog is closed by a key.
+    const auto now = FindWindowRecord(window);
+    if (before && before->widget && !(now && &TopLevelOf(*now) == &TopLevelOf(*before))) {
+        before->widget->window()->setCursor(Qt::ArrowCursor);
+    }
     if (!before || (before->handle == window && isInClientArea) ||
         !std::exchange(before->reportsLeave, false)) {
         return std::nullopt;

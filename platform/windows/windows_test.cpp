@@ -637,6 +637,16 @@ TEST_F(WindowsTest, TheCursorIsThatOfTheWindowUnderTheMouse) {
     EXPECT_EQ(shape(), Qt::BlankCursor);
     EXPECT_EQ(LoadCursorW(nullptr, 1), nullptr);
     SetClassLongW(main_, GCL_HCURSOR, 0);
+
+    // Once the mouse has gone to a dialog, what it pointed at before no longer counts.
+    SetCursor(LoadCursorW(nullptr, IDC_SIZEALL));
+    const QWidget* left = QApplication::activeWindow();
+    EXPECT_EQ(left->cursor().shape(), Qt::SizeAllCursor);
+    const HWND dialog = Make("dialog", WS_POPUP | WS_VISIBLE, {600, 100, 700, 200}, main_);
+    Move(650, 150);
+    HandleAll();
+    EXPECT_EQ(left->cursor().shape(), Qt::ArrowCursor);
+    DestroyWindow(dialog);
 }
 
 // Dialogs of Qt run a loop of their own, in which our windows live on.
