@@ -274,7 +274,11 @@ TEST_F(Framing, TheDialogKeepsToItsLimits) {
         WaitForTextDialog();
         Press("Del");
         WaitFor("OK to go out", [] { return !IsEnabled("Button_OK"); });
+        Type(" ");
+        WaitFor("the blank", [] { return Document().Items().back().text == u" "; });
+        EXPECT_FALSE(IsEnabled("Button_OK"));
         Press("Return");
+        Press("Backspace");
         // Letters count at once, though the picture follows a moment later.
         TypeText(std::string(kLongestItemText, 'i'));
         const RECT slider = PlaceOf(Control("hscrl_fontsize"));

@@ -80,8 +80,7 @@ std::u16string ChooseFolder(HWND owner, const std::u16string& start) {
 } // namespace
 
 bool IsValidExportFileName(std::u16string_view name) {
-    return !name.starts_with(u'.') && name.find_first_not_of(u' ') != name.npos &&
-           name.find_first_of(u"\t\"*/:<>?\\|") == name.npos;
+    return !name.starts_with(u'.') && !IsBlank(name) && name.find_first_of(u"\t\"*/:<>?\\|") == name.npos;
 }
 
 bool IsOnlyForImageFiles(SIZE picture) {
@@ -199,7 +198,7 @@ void CExportDialog::OnOK() {
 
 bool CExportDialog::Validate() {
     const std::u16string name = GetElementText(FindControl(kNameField));
-    if (name.find_first_not_of(u' ') == name.npos)
+    if (IsBlank(name))
         return RefuseName(kStringNameMissing, kIconError);
     if (!IsValidExportFileName(name))
         return RefuseName(kStringBadName, kIconError);

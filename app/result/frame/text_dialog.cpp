@@ -254,7 +254,7 @@ void CTextDialog::OnTyped(const std::u16string& words) {
     if (RefuseIfTooLarge(ToInt(item_.pointSize), text.size()))
         return field_->SetText(Words());
     item_.text = text;
-    SetElementEnabled(FindControl("Button_OK"), !text.empty());
+    SetElementEnabled(FindControl("Button_OK"), !IsBlank(text));
     Apply();
     if (item_.isCaption)
         captionField_.SetText(words);
@@ -317,6 +317,6 @@ LRESULT CTextDialog::OnMessage(UINT message, WPARAM key, LPARAM, bool* handled) 
 
 void CTextDialog::OnOK() {
     field_->Flush();
-    if (!item_.text.empty())
+    if (!IsBlank(item_.text))
         EndModal(kDialogOk);
 }

@@ -19,6 +19,11 @@ constexpr bool IsLetterChar(char16_t unit) {
     return (unit >= u'A' && unit <= u'Z') || (unit >= u'a' && unit <= u'z');
 }
 
+// Also when it is empty.
+constexpr bool IsBlank(std::u16string_view text) {
+    return text.find_first_not_of(u' ') == text.npos;
+}
+
 std::u16string AsciiToLower(std::u16string text);
 std::u16string TrimTrailingSpaces(std::u16string text);
 
