@@ -5,6 +5,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
 #include <memory>
@@ -60,8 +61,15 @@ TEST(DeviceBlending, AgreesWithTheProcessor) {
 }
 
 TEST(DeviceBlending, OnlyASoundDeviceIsUsed) {
-    const auto present = [] { return true; };
-    EXPECT_TRUE(BlendDevice(present, BlendOnProcessor).Select());
+    int selected = 0;
+    const auto present = [&] { return ++selected > 0; };
+    EXPECT_FALSE(BlendDevice([] { return false; }, BlendOnProcessor).Select());
+    BlendDevice dark(present, [](float* a, const float* b, const float* weights, int width, int height) {
+        const bool done = BlendOnProcessor(a, b, weights, width, height);
+        std::for_each(a, a + 3 * width * height, [](float& level) { level -= 1; });
+        return done;
+    });
+    EXPECT_FALSE(dark.Select());
     for (const bool reportsSuccess : {false, true}) {
         int asked = 0;
         BlendDevice idle(present, [&](float*, const float*, const float*, int, int) {
@@ -77,8 +85,11 @@ TEST(DeviceBlending, OnlyASoundDeviceIsUsed) {
         return bands++ == 0 && BlendOnProcessor(a, b, weights, width, height);
     });
     EXPECT_TRUE(failing.Select());
+    EXPECT_TRUE(failing.Select()) << "it is tried once";
     EXPECT_FALSE(failing.Blend(nullptr, nullptr, nullptr, 0, 0));
+    selected = 0;
     EXPECT_FALSE(failing.Select());
+    EXPECT_EQ(selected, 0);
 }
 
 TEST(DeviceBlending, BeyondItsLeftEndABandIsAllOfAAndBeyondItsRightEndItIsMirrored) {
