@@ -404,6 +404,13 @@ TEST(Refinement, PointsPutAPairRight) {
     PhotographedWorld::roomFor = INT_MAX;
     EXPECT_EQ(MosAutoMatch(&stitch, 0, 0, 1, 1, &there, &here), 0);
     EXPECT_EQ(MosAutoMatch(&stitch, 2, 0, 1, 1, &there, &here), kStitchNoPicture) << "nor the first one's";
+    // A point that the user put beside its place goes there, from farther away the smaller the view is.
+    for (const auto& [viewScale, isFound] : {std::pair(0.5, true), {1.0, false}}) {
+        const POINT spot{points.values[2], points.values[3]};
+        POINT put{points.values[0] + 50, points.values[1]};
+        EXPECT_EQ(MosAutoMatch(&stitch, 0, 0, 1, viewScale, &spot, &put), 0);
+        EXPECT_EQ(std::abs(put.x - points.values[0]) < 3, isFound);
+    }
 
     void* result = nullptr;
     auto tune = [&](MatchPointSet set) {
