@@ -103,8 +103,8 @@ public:
             MakePoints(area, predict);
     }
 
-    // Matches the pair where the link's transform puts it.
-    void MatchFine() {
+    // Matches the pair where the link's transform puts it. Gives how many points it found, right or wrong.
+    int MatchFine() {
         RECT area = link_.overlapThere;
         area.right -= pair_.Along(WidthOf(area) / 10, 0);
         area.bottom -= pair_.Along(0, HeightOf(area) / 10);
@@ -116,10 +116,11 @@ public:
         const int reach = (planar_ ? 7 : kFineReach) + 4;
         MatchCorners({area.left + 4, area.top + 4, area.right - 3, area.bottom - 3}, predict,
                      {-reach, -reach, reach + 1, reach + 1});
-        found_ = int(link_.points.size());
+        const int found = int(link_.points.size());
         if (!LeaveOutFalseMatches())
             MakePoints(area, predict);
         UpdateOverlaps(pair_, level_);
+        return found;
     }
 
     // For a pair that the coarse search misplaced, as it does with rocks or leaves, with pictures that were
@@ -156,9 +157,6 @@ public:
         }
         link_ = HasFewPoints(best) ? narrow : best;
     }
-
-    // By the last match, right or wrong.
-    int CountFound() const { return found_; }
 
 private:
     // Looks for each corner in an area of the neighbour near the place where it is expected here.
@@ -216,7 +214,6 @@ private:
     double focal_;
     bool planar_;
     PlanePoint centreA_, centreB_;
-    int found_ = 0;
 };
 
 using HeldPictures = std::map<ImageEntry*, LevelPicture>;
@@ -358,7 +355,7 @@ void MatchFineLevel(StitchSession& session, int level, ProgressBand band) {
     const auto match = [&](PairMatcher& matcher, int i) {
         NeighbourLink& link = pairs[i].Link();
         const NeighbourLink before = link;
-        matcher.MatchFine();
+        const int found = matcher.MatchFine();
         if (level == wideLevel && !session.IsPlanar())
             matcher.MatchWidely();
         // Keypoints that took the place of blocks are looked for again in the larger picture.
@@ -366,9 +363,8 @@ void MatchFineLevel(StitchSession& session, int level, ProgressBand band) {
                   most = std::max(count, before.pointsAgree ? CountTruePoints(before) : 0);
         // The next window of a front takes many blocks, but not all. Larger pictures show narrow overlaps and
         // fine detail, but cost more.
-        const bool isDoubtful = level == keypointLevel
-                                    ? most < kFewPoints || 4 * count < 3 * matcher.CountFound()
-                                    : level == keypointLevel - 1 && most < kHardlyEnough;
+        const bool isDoubtful = level == keypointLevel ? most < kFewPoints || 4 * count < 3 * found
+                                                       : level == keypointLevel - 1 && most < kHardlyEnough;
         asksKeypoints[i] = isDoubtful && !session.IsPlanar() && !IsConfirmed(session, pairs[i], level);
         KeepIfRicher(before, link);
     };
