@@ -59,9 +59,15 @@ void CMainFrame::OnCreated() {
 }
 
 // While it is disabled, a dialog or long work further down the stack still needs the pages.
-bool CMainFrame::CanClose() {
+bool CMainFrame::MayPanoramaGo() {
     splash_.SendClose(); // it says nothing that would be missed
-    if (!IsEnabled() || !FilesInWork().empty() || (view_ && !view_->CanClose()))
+    return IsEnabled() && (!view_ || view_->CanClose());
+}
+
+bool CMainFrame::CanClose() {
+    if (hasSessionEnded_) // pictures that only wait are not lost
+        return MayPanoramaGo();
+    if (!FilesInWork().empty() || !MayPanoramaGo())
         return false;
     panorama_.isGivenUp = isHandOverWaiting_ || IsHandOverKept(); // pictures of other starts are shown first
     if (panorama_.isGivenUp)
@@ -91,9 +97,10 @@ LRESULT CMainFrame::OnMessage(UINT message, WPARAM wParam, LPARAM lParam, bool* 
         break;
     case WM_QUERYENDSESSION: // it stays open, as another program may still call the end off
         *handled = true;
-        return endsWithSession_ = CanClose();
+        return endsWithSession_ = MayPanoramaGo();
     case WM_ENDSESSION:
         panorama_.isGivenUp = endsWithSession_;
+        hasSessionEnded_ = true;
         break;
     case WM_ENABLE:
         if (wParam && isHandOverWaiting_)

@@ -21,6 +21,7 @@ public:
 private:
     void AdjustWindowClass(WNDCLASSEXW* windowClass) override;
     void OnCreated() override;
+    bool MayPanoramaGo();
     bool CanClose() override;
     void OnClosed() override;
     LRESULT OnMessage(UINT message, WPARAM wParam, LPARAM lParam, bool* handled) override;
@@ -30,6 +31,7 @@ private:
     bool isHandOverWaiting_ = false;
     bool hasHandOverFailed_ = false;
     bool endsWithSession_ = false; // the user was asked, and agreed
+    bool hasSessionEnded_ = false;
     Panorama panorama_;
     std::unique_ptr<CMainView> view_;
     CSplashWindow splash_;
