@@ -10,6 +10,7 @@
 #include "app/shell/dialogs/progress_dialog.h"
 #include "app/shell/frame/main_frame.h"
 #include "platform/background_threads.h"
+#include "platform/kernel/test_full_disk.h"
 #include "platform/kernel/unfinished_files.h"
 #include "platform/windows/focus.h"
 
@@ -105,6 +106,20 @@ TEST_F(SecondStart, LosesNoPicturesInSilenceWhenTheSettingsCannotBeWritten) {
         EXPECT_EQ(StartAgain(row), 0);
         AnswerMessage(kStringHandOverFailed);
         WaitForPanorama();
+    });
+}
+
+TEST_F(SecondStart, ShowsNothingThatCannotBeRemovedFromTheSettings) {
+    const std::vector<std::string> row = AddPictures(kRow);
+    Start(row, [&] {
+        WaitForPanorama();
+        SaveHandOver({ToUtf16(row[0]), ToUtf16(row[1])});
+        const FullDisk disk(0);
+        EXPECT_EQ(StartAgain({row[2], row[3]}), 0);
+        AnswerMessage(kStringHandOverFailed);
+        WaitForPanorama();
+        Settle();
+        EXPECT_FALSE(IsShown("butn_cancel"));
     });
 }
 

@@ -94,7 +94,8 @@ HandOver TakeSavedHandOver() {
             break;
         taken.files.push_back(std::move(file));
     }
-    IniWriteInt(kHandOverCount, 0);
+    if (!IniWriteInt(kHandOverCount, 0))
+        return {}; // they would come again and again
     IniWriteInt(kHandOverMode, 0);
     return taken;
 }
@@ -173,9 +174,10 @@ void SaveLastExportType(int type) {
 
 bool SaveHandOver(const std::vector<std::u16string>& files) {
     const HandOverTurn turn;
-    if (IniReadInt(kHandOverCount, 0) > 0)
+    const int waiting = IniReadInt(kHandOverCount, 0);
+    if (waiting > 0 && IniWriteInt(kHandOverCount, waiting)) // else nobody can take them from there
         return false;
-    bool isSaved = true;
+    bool isSaved = waiting <= 0;
     for (size_t index = 0; index < files.size() && isSaved; index++)
         isSaved = IniWriteString(kHandOverFile + NumberText(static_cast<int>(index)), files[index]);
     if (!isSaved || !IniWriteInt(kHandOverCount, static_cast<int>(files.size())))

@@ -75,13 +75,15 @@ bool CheckSingleInstance(const std::vector<std::u16string>& arguments) {
         return false;
     }
     const std::u16string title = GetSkinString(kStringProductName);
-    bool isStored = false;
+    bool isTold = false, isStored = false;
     // However long the other one doesn't react, or takes to finish its start or its end.
     do {
         if (const HWND running = FindWindowW(kMainFrameClass, title.c_str())) {
-            if (!isStored)
+            const bool isFirstTry = !std::exchange(isTold, true);
+            if (isFirstTry)
                 SetForegroundWindow(running);
-            isStored = isStored || store();
+            if (!isStored && (isFirstTry || !HasHandOver())) // to try writes the settings
+                isStored = store();
             if (HasHandOver())
                 PostMessageW(running, kMessageHandOver, IsHandOverKept(), 0);
         }

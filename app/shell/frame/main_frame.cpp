@@ -130,7 +130,7 @@ void CMainFrame::TakeHandedOverFiles() {
         ShowMessageActivated(GetSkinString(kStringHandOverFailed) + u"\n" + GetUserDataFolder(), kIconError);
     if (!isNew && !panorama_.isGivenUp && view_->GetPage<AlbumPageInterface>(view_->CurrentPage()))
         return;
-    const bool hasFiles = HasHandOver();
+    const bool hasFiles = IsHandOverKept();
     // As for closing, or the way back would take frame, texts and corrections from what is then saved.
     panorama_.isGivenUp = hasFiles && view_->CanClose();
     CSubLayoutBase* firstPage =
