@@ -17,7 +17,13 @@ namespace {
 
 constexpr size_t kHead = 16;
 constexpr size_t kLargeBlock = 8 << 20;
-constexpr int kLargestKept = 32 << 20; // the most that the allocator takes
+
+// The allocator itself would come to this, but late: until then the system hands out the same memory again
+// and again, which costs a picture's work a sixth of its time.
+constexpr int kLargestKept = 32 << 20, kMostSpare = 2 * kLargestKept;
+[[maybe_unused]] const bool isSet =
+    mallopt(M_MMAP_THRESHOLD, kLargestKept) && mallopt(M_TRIM_THRESHOLD, kMostSpare);
+
 constexpr unsigned kAddressBits = 48;
 constexpr unsigned kRegionBits = 26;
 constexpr size_t kRegionWords = (size_t{1} << kRegionBits) / 16 / 64;
@@ -76,12 +82,11 @@ void PreferLargePages(void* memory, size_t size) {
 }
 
 void KeepFreedMemory() {
-    mallopt(M_MMAP_THRESHOLD, kLargestKept);
     mallopt(M_TRIM_THRESHOLD, INT_MAX);
 }
 
 void ReturnFreedMemory() {
-    mallopt(M_TRIM_THRESHOLD, 2 * kLargestKept); // as the allocator itself would have it after such blocks
+    mallopt(M_TRIM_THRESHOLD, kMostSpare);
     malloc_trim(0);
 }
 

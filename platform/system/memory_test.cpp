@@ -4,6 +4,7 @@
 
 #include <cstring>
 #include <fstream>
+#include <malloc.h>
 #include <thread>
 #include <unistd.h>
 #include <vector>
@@ -76,6 +77,9 @@ TEST(Memory, WhatWasFreedIsKeptWhileItIsWanted) {
         std::ifstream("/proc/self/statm") >> all >> pages;
         return pages * sysconf(_SC_PAGESIZE);
     };
+    const size_t mapped = mallinfo2().hblks;
+    const std::vector<char> picture(16 << 20);
+    EXPECT_EQ(mallinfo2().hblks, mapped); // taken from what is kept
     constexpr size_t kBlock = 1 << 20, kBlocks = 64;
     ReturnFreedMemory(); // that of the tests before
     const size_t before = resident();
