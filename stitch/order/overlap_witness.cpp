@@ -117,9 +117,14 @@ OverlapWitness::Step OverlapWitness::StepBetween(int first, int second) {
 bool OverlapWitness::AreNeighbours(int first, int second, bool toRight) {
     constexpr double kSteepest = 1.1; // the rows of a grid may be staggered by half a picture
     const auto [witnesses, shift] = StepBetween(first, second);
-    const double along = toRight ? shift.x : shift.y, stray = std::abs(toRight ? shift.y : shift.x);
+    const SiftContext &a = *pictures_[first], &b = *pictures_[second];
+    const double side = toRight ? a.Height() : a.Width(), other = toRight ? b.Height() : b.Width();
+    // What was cropped moves the centre, but not the picture.
+    const double cropped = std::abs(side - other) / (side + other);
+    const double along = toRight ? shift.x : shift.y,
+                 stray = std::max(std::abs(toRight ? shift.y : shift.x) - cropped, 0.0);
     // Where two show nearly the same, neither side is wrong.
-    return witnesses > 0 && (stray <= kSteepest * along || IsSamePlace(shift.x / 2, shift.y / 2, 1, 1));
+    return witnesses > 0 && (stray <= kSteepest * along || IsSamePlace(along / 2, stray / 2, 1, 1));
 }
 
 std::optional<double> OverlapWitness::ShiftTo(int first, int second) {

@@ -90,3 +90,21 @@ TEST(OverlapWitness, SaysTheSameInWhateverOrderPicturesCome) {
     }
     EXPECT_NEAR(shifts[0], shifts[1], 1e-9);
 }
+
+TEST(OverlapWitness, KnowsTheNeighboursOfWhatWasCropped) {
+    // All that is left of them: the upper part, the middle, and the upper part of what shows almost the same.
+    PhotographedWorld world({{"a", 0, 0},
+                             {.name = "b", .yaw = 15, .pitch = 14, .height = 160},
+                             {.name = "c", .yaw = 15, .pitch = 0, .height = 120},
+                             {.name = "d", .yaw = 3, .pitch = 14, .height = 160}});
+    const StitchCallbacks callbacks = world.Callbacks();
+    StitchSession* stitch = MosCreateStitch(kLayoutRow, 0, kModelOptionRotation, &callbacks);
+    ASSERT_EQ(MosLoadImages(stitch, world.Count(), world.Paths(), world.Sizes()), 0);
+    OverlapWitness witness(*stitch, ChooseKeypointLevel(*stitch));
+    witness.Look(AllPictures(*stitch), {0, 100});
+    for (const int cropped : {1, 2, 3}) {
+        EXPECT_TRUE(witness.AreNeighbours(0, cropped, true)) << cropped;
+        EXPECT_EQ(witness.AreNeighbours(cropped, 0, true), cropped == 3) << cropped;
+    }
+    MosReleaseStitch(stitch);
+}
