@@ -36,7 +36,7 @@ struct BesideWhite {
 struct Step {
     Gains gains{};
     double weight = 0;
-    BesideWhite whiteHere{}, whiteThere{}; // the neighbour beside the picture's white, and the reverse
+    BesideWhite whiteHere, whiteThere; // the neighbour beside the picture's white, and the reverse
 };
 
 // A pixel of a picture and the neighbour's over it.
@@ -45,11 +45,10 @@ struct PixelPair {
 };
 
 // People who walked on, and edges that lie a little wrong, soon hardly count.
-Step FitStep(const std::vector<PixelPair>& pixels) {
+void FitStep(const std::vector<PixelPair>& pixels, Step& step) {
     constexpr int kRounds = 12;
     constexpr double kFarOff = 0.08;
     constexpr double kDoubt = 0.0005; // keeps noise in what is nearly black from passing for light
-    Step step;
     for (int round = 0; round < kRounds; round++) {
         // Both meet half way, so that it doesn't matter which of them is the neighbour.
         double here[kChannels][256], there[kChannels][256];
@@ -79,12 +78,11 @@ Step FitStep(const std::vector<PixelPair>& pixels) {
             if (const double doubt = kDoubt * step.weight; doubt > 0)
                 step.gains[c] += (sums[c] - doubt * step.gains[c]) / (slopes[c] + doubt);
     }
-    return step;
 }
 
 Step Compare(const StitchSession& session, const GridPair& pair, const CImage& here, const CImage& there) {
+    Step step;
     std::vector<PixelPair> pixels;
-    BesideWhite whiteHere, whiteThere;
     int shared = 0;
     for (int y = 0; y < there.Height(); y++)
         for (int x = 0; x < there.Width(); x++) {
@@ -93,15 +91,13 @@ Step Compare(const StitchSession& session, const GridPair& pair, const CImage& h
                 continue;
             const uint8_t *a = here.Row(place.y) + kChannels * place.x, *b = there.Row(y) + kChannels * x;
             shared++;
-            whiteHere.Add(a, b);
-            whiteThere.Add(b, a);
+            step.whiteHere.Add(a, b);
+            step.whiteThere.Add(b, a);
             if (std::max(*std::max_element(a, a + kChannels), *std::max_element(b, b + kChannels)) <
                 kBurntOut)
                 pixels.push_back({a, b});
         }
-    Step step = FitStep(pixels);
-    step.whiteHere = whiteHere;
-    step.whiteThere = whiteThere;
+    FitStep(pixels, step);
     step.weight /= std::max(shared, 1); // burnt-out pixels tell nothing
     return step;
 }

@@ -205,15 +205,24 @@ TEST(Exposure, WhatChangedInOneChannelColoursNone) {
 }
 
 TEST(Exposure, WhatIsBurntOutGetsAsBrightAsTheNeighbourIsShown) {
-    const std::array<Doors::Colour, 2> colours = {Doors::Colour{255, 255, 255}, {180, 180, 180}};
-    const Doors doors({200, 80}, colours);
-    const std::vector<ImageEntry>& entries = doors.session.grid.entries;
-    EXPECT_GT(entries[1].exposure[1][180], 200);
-    EXPECT_NEAR(entries[0].exposure[1][255], entries[1].exposure[1][180], 2);
-    for (const int width : {1, 2}) { // of which the first is a glint
-        const Doors narrow({200, 80}, colours, width);
-        EXPECT_EQ(narrow.session.grid.entries[0].exposure[1][255] == 255, width == 1);
+    for (const int white : {0, 1}) {
+        SCOPED_TRACE(white);
+        std::array<uint8_t, 2> walls{80, 80};
+        std::array<Doors::Colour, 2> colours = {Doors::Colour{180, 180, 180}, {180, 180, 180}};
+        walls[white] = 200;
+        colours[white] = {255, 255, 255};
+        const Doors doors(walls, colours);
+        const std::vector<ImageEntry>& entries = doors.session.grid.entries;
+        EXPECT_GT(entries[1 - white].exposure[1][180], 200);
+        EXPECT_NEAR(entries[white].exposure[1][255], entries[1 - white].exposure[1][180], 2);
+        for (const int width : {1, 2}) { // of which the first is a glint
+            const Doors narrow(walls, colours, width);
+            EXPECT_EQ(narrow.session.grid.entries[white].exposure[1][255] == 255, width == 1);
+        }
     }
+    // What is nothing but white says nothing of its neighbour's light.
+    const Doors blank({255, 100}, {Doors::Colour{255, 255, 255}, {100, 100, 100}});
+    EXPECT_EQ(blank.session.grid.entries[1].exposure[1][100], 100);
 }
 
 TEST(Exposure, APictureWithAnotherWhiteBalanceLeavesNoPatch) {

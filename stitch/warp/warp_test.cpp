@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <cmath>
 #include <iterator>
 #include <numbers>
 #include <numeric>
@@ -50,7 +52,7 @@ TEST(Warp, FlatPicturesFadeOverTheirLeftAndLowerNeighbours) {
                 std::iota(std::begin(table), std::end(table), 0);
             CImage picture;
             picture.Create(kSide, kSide);
-            picture.FillColor(i * 80 * 0x010101);
+            picture.FillColor((30 + i * 70) * 0x010101);
             entry.levels.emplace_back(picture.Detach());
         }
         const CanvasLayout layout = LayOutCanvas(session, 0, {});
@@ -74,15 +76,54 @@ TEST(Warp, FlatPicturesFadeOverTheirLeftAndLowerNeighbours) {
                 EXPECT_TRUE(isCovered(end - 1));
                 EXPECT_FALSE(isCovered(end + 4));
             }
-        EXPECT_EQ(shown(middle - kHalfBand - 2, 100), 0);
-        EXPECT_NEAR(shown(middle, 100), 40, 5);
-        EXPECT_EQ(shown(middle + kHalfBand + 3, 100), 80);
+        EXPECT_EQ(shown(middle - kHalfBand - 2, 100), 30);
+        EXPECT_NEAR(shown(middle, 100), 65, 5);
+        EXPECT_EQ(shown(middle + kHalfBand + 3, 100), 100);
         if (mode != kLayoutTiles) { // beside its neighbour it doesn't fade
-            EXPECT_EQ(shown(middle - kHalfBand + 2, kSide + kOff / 2), 80);
+            EXPECT_EQ(shown(middle - kHalfBand + 2, kSide + kOff / 2), 100);
         } else {
-            EXPECT_EQ(*canvas.Pixel(100, middle - kHalfBand - 2), 0);
-            EXPECT_NEAR(*canvas.Pixel(100, middle), 80, 10);
-            EXPECT_EQ(*canvas.Pixel(100, middle + kHalfBand + 3), 160);
+            EXPECT_EQ(*canvas.Pixel(100, middle - kHalfBand - 2), 30);
+            EXPECT_NEAR(*canvas.Pixel(100, middle), 100, 10);
+            EXPECT_EQ(*canvas.Pixel(100, middle + kHalfBand + 3), 170);
         }
     }
+}
+
+TEST(Warp, AFlatPictureMayBeTurnedAndReduced) {
+    constexpr int kWidth = 400, kHeight = 200;
+    StitchSession session;
+    session.camera.model = kModelPlanar;
+    session.projection = kProjectionPlanar;
+    session.grid.mode = kLayoutRow;
+    session.grid.Reshape(1, 1);
+    session.grid.count = 1;
+    session.grid.entries.resize(1);
+    ImageEntry& entry = session.grid.entries[0];
+    entry.width = kWidth;
+    entry.height = kHeight;
+    for (auto& table : entry.exposure)
+        std::iota(std::begin(table), std::end(table), 0);
+    const double cosine = 0.5 * std::cos(0.5), sine = 0.5 * std::sin(0.5);
+    entry.placement = {cosine, -sine, 70, sine, cosine, 30, 0, 0, 1};
+    CImage picture; // of which one end is painted
+    picture.Create(kWidth, kHeight);
+    constexpr uint8_t kPaint[] = {200, 100, 50};
+    for (int y = 0; y < kHeight; ++y)
+        for (int x = 300; x < kWidth; ++x)
+            std::ranges::copy(kPaint, picture.Row(y) + 3 * x);
+    entry.levels.emplace_back(picture.Detach());
+    const CanvasLayout layout = LayOutCanvas(session, 0, {});
+    const auto placeOf = [&](int x, int y) { return entry.placement * Vector3d{double(x), double(y), 1}; };
+    EXPECT_NEAR(layout.canvas.left, placeOf(0, kHeight).x, 2);
+    EXPECT_NEAR(layout.canvas.top, placeOf(0, 0).y, 2);
+    EXPECT_NEAR(layout.canvas.right, placeOf(kWidth, 0).x, 2);
+    EXPECT_NEAR(layout.canvas.bottom, placeOf(kWidth, kHeight).y, 2);
+    Layer canvas(layout.canvas, 0);
+    WarpPlanar(session, layout, {0, 0}, canvas, {});
+    for (const int x : {290, 310})
+        for (const int y : {20, 180})
+            for (int c = 0; c < 3; ++c)
+                EXPECT_EQ(canvas.Pixel(int(placeOf(x, y).x), int(placeOf(x, y).y))[c],
+                          x > 300 ? kPaint[c] : 0)
+                    << y;
 }
