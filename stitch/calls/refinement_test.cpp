@@ -93,6 +93,13 @@ TEST(Refinement, ASeamGoesThroughAPoint) {
         EXPECT_EQ(adjust(edit, 1), 0);
         EXPECT_EQ(changed, 1);
         EXPECT_EQ(before, stitched.Pixels()) << "a preview changes nothing";
+        for (const POINT end : {POINT{0, edit.y},
+                                {WidthOf(overlap) - 1, edit.y},
+                                {edit.x, 0},
+                                {edit.x, HeightOf(overlap) - 1}}) {
+            EXPECT_EQ(adjust({end.x, end.y, -1, -1, -1, -1}, 1), 0);
+            EXPECT_EQ(changed, 0) << "the overlap ends there: " << end.x << ", " << end.y;
+        }
 
         // The host has taken the result, and gives it back.
         stitched.world.shown = before;
