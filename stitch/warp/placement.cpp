@@ -144,11 +144,9 @@ private:
     Vector3d MeanAxis(int index, const AxisAngle& missed = {}) const {
         Vector3d sum;
         for (size_t i = 0; i < pictures_.size(); i++) {
-            const Matrix3d& placement = pictures_[i].placement;
             const double share = double(i) / double(pictures_.size());
-            if ((index ? placement.m11 : placement.m00) > 0)
-                sum = sum +
-                      Matrix3d::FromAxisAngle(missed.axis, share * missed.angle) * placement.Column(index);
+            sum = sum + Matrix3d::FromAxisAngle(missed.axis, share * missed.angle) *
+                            pictures_[i].placement.Column(index);
         }
         return Normalize(sum);
     }

@@ -18,18 +18,25 @@ namespace {
 constexpr int kPictures = 10, kWidth = 600, kHeight = 400;
 constexpr double kFocalLength = 500, kDegree = std::numbers::pi / 180;
 
+// A camera that looks so many degrees to the right and up, and leans to its side.
+Matrix3d Camera(double right, double up, double lean = 0) {
+    return Matrix3d::FromAxisAngle({0, -1, 0}, right * kDegree) *
+           Matrix3d::FromAxisAngle({1, 0, 0}, up * kDegree) *
+           Matrix3d::FromAxisAngle({0, 0, 1}, lean * kDegree);
+}
+
 // Each picture is 36 degrees further on. The neighbours in wrong pairs lie a fifth of the height too high,
 // all others by the drift, and the second pair by the rise. Wrong pairs have few points, and so have all when
-// all are doubtful.
+// all are doubtful. The cameras look so many degrees up.
 void MakeRing(StitchSession& session, const std::set<int>& wrong, const std::set<int>& doubtful,
-              int drift = 0, int rise = 0) {
+              int drift = 0, int rise = 0, double up = 0) {
     session.grid.mode = kLayoutRing;
     session.grid.Reshape(kPictures, 1);
     session.grid.count = kPictures;
     session.grid.entries.resize(kPictures);
     session.camera.focalLength = kFocalLength * 1.05;
     session.coarsestLevel = session.finestLevel = 0;
-    const Matrix3d step = Matrix3d::FromAxisAngle({0, -1, 0}, 2 * std::numbers::pi / kPictures);
+    const Matrix3d step = Camera(0, up).Transposed() * Camera(360.0 / kPictures, up);
     for (int i = 0; i < kPictures; ++i) {
         ImageEntry& entry = session.grid.entries[i];
         entry.width = kWidth;
@@ -73,13 +80,6 @@ double Bend(const ImageEntry& picture, const ImageEntry& neighbour) {
     const Matrix3d off =
         picture.right.transform.Transposed() * picture.placement.Transposed() * neighbour.placement;
     return std::acos(std::clamp((off.m00 + off.m11 + off.m22 - 1) / 2, -1.0, 1.0));
-}
-
-// A camera that looks so many degrees to the right and up, and leans to its side.
-Matrix3d Camera(double right, double up, double lean = 0) {
-    return Matrix3d::FromAxisAngle({0, -1, 0}, right * kDegree) *
-           Matrix3d::FromAxisAngle({1, 0, 0}, up * kDegree) *
-           Matrix3d::FromAxisAngle({0, 0, 1}, lean * kDegree);
 }
 
 // Neighbours that lie to each other as their cameras did.
@@ -154,9 +154,40 @@ TEST(Placement, AColumnHasRoomForTheMiddleOfItsPictures) {
     StitchSession session; // whose upper and lower edges the lying cylinder shows shorter
     MakeGrid(session, kLayoutColumn, 1, {Camera(0, 0), Camera(0, 25)});
     PlacePictures(session, 0);
-    LayOutCanvas(session, 0, {});
-    for (const ImageEntry& entry : session.grid.entries)
-        EXPECT_NEAR(WidthOf(entry.composed.placed), kWidth, 2);
+    for (const int level : {0, 2}) {
+        EXPECT_EQ(LayOutCanvas(session, level, {}).level, level);
+        for (const ImageEntry& entry : session.grid.entries)
+            EXPECT_NEAR(WidthOf(entry.composed.placed), kWidth >> level, 2);
+    }
+}
+
+TEST(Placement, EachPointIsDrawnWhereItWasSeen) {
+    for (const int layout : {kLayoutRow, kLayoutColumn, kLayoutTiles}) {
+        StitchSession session;
+        session.background = 0;
+        session.projection = layout == kLayoutTiles ? kProjectionSphere : kProjectionCylinder;
+        MakeGrid(session, layout, 1, {Camera(0, 0)});
+        ImageEntry& entry = session.grid.entries[0];
+        for (auto& table : entry.exposure)
+            std::iota(std::begin(table), std::end(table), 0);
+        entry.placement = Camera(20, 15, 5);
+        constexpr int kLevel = 1; // where the picture has the usual size
+        entry.width <<= kLevel;
+        entry.height <<= kLevel;
+        session.camera.focalLength *= 1 << kLevel;
+        const CanvasLayout canvas = LayOutCanvas(session, kLevel, {});
+        const ProjectionMapper mapper(layout == kLayoutColumn, session.projection);
+        for (const int x : {50, kWidth - 50})
+            for (const int y : {50, kHeight - 50}) {
+                const PlanePoint seen = mapper.ImageToPlane({x - (kWidth - 1) / 2.0, y - (kHeight - 1) / 2.0},
+                                                            kFocalLength, entry.placement, canvas.radius);
+                const POINT drawn = Drawn(session, canvas, entry, {x, y});
+                EXPECT_NEAR(std::remainder(drawn.x - seen.x, canvas.circumference), 0, 4)
+                    << layout << ": " << x << ", " << y;
+                EXPECT_NEAR(std::remainder(drawn.y - seen.y, canvas.circumference), 0, 4)
+                    << layout << ": " << x << ", " << y;
+            }
+    }
 }
 
 TEST(Placement, AGridSharesOutWhatItsPairsDisagreeBy) {
@@ -218,6 +249,15 @@ TEST(Placement, ACircleClosesWhateverLensWasFound) {
     }
 }
 
+TEST(Placement, ACircleOfWhatIsOverheadIsLevel) {
+    constexpr double kUp = 55;
+    StitchSession session;
+    MakeRing(session, {}, {}, 0, 0, kUp);
+    PlacePictures(session, 0);
+    for (const ImageEntry& entry : session.grid.entries)
+        EXPECT_NEAR(entry.placement.m11, std::cos(kUp * kDegree), 0.01);
+}
+
 TEST(Placement, APictureThatEndsAtTheZenithGetsNoEndlessCanvas) {
     for (const int layout : {kLayoutRow, kLayoutColumn}) {
         const bool isRow = layout == kLayoutRow;
@@ -226,7 +266,9 @@ TEST(Placement, APictureThatEndsAtTheZenithGetsNoEndlessCanvas) {
         const double half = std::atan(((isRow ? kHeight : kWidth) - 1) / 2.0 / kFocalLength) / kDegree;
         session.grid.entries[0].placement = isRow ? Camera(0, 90 - half) : Camera(90 - half, 0);
         const CanvasLayout layOut = LayOutCanvas(session, 0, {});
-        EXPECT_LE(isRow ? HeightOf(layOut.canvas) : WidthOf(layOut.canvas), 10 * layOut.radius + 1);
+        const int size = isRow ? HeightOf(layOut.canvas) : WidthOf(layOut.canvas);
+        EXPECT_LE(size, 10 * layOut.radius + 1);
+        EXPECT_GT(size, 4 * layOut.radius) << "but room for most of it";
     }
 }
 
