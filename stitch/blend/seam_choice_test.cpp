@@ -19,10 +19,10 @@ TEST(SeamChoice, CutsNoNearThings) {
     } cases[] = {
         {"a table's leg lies in two places on a floor in another light, darker here and brighter there",
          [](double row, double column, bool isSecond, uint8_t* pixel) {
-             const double leg = isSecond ? 15 : 0, floor = isSecond ? (int(row) / 128 % 2 ? 60 : 150) : 100;
+             const double leg = isSecond ? 20 : 0, floor = isSecond ? (int(row) / 128 % 2 ? 60 : 150) : 100;
              Paint(pixel, column >= leg && column < leg + 30 ? 10 : floor);
          },
-         45, kWidth - 1},
+         50, kWidth - 1},
         {"of another light a little stays in sight, least where it's dark",
          [](double, double column, bool isSecond, uint8_t* pixel) {
              const double leg = isSecond ? 15 : 0, dark = isSecond ? 36 : 40;

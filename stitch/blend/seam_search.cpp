@@ -103,6 +103,16 @@ public:
         return static_cast<int>(std::min_element(costs_.begin() + 1, costs_.end() - 1) - costs_.begin()) - 1;
     }
 
+    // Of columns side by side that cost the same, the one in the middle. So a seam that ends in a white sky
+    // leaves room to both sides for the pictures to go over into each other.
+    int MiddleOfCheapest() const {
+        const int first = CheapestColumn();
+        int last = first;
+        while (costs_[last + 2] == costs_[first + 1])
+            last++;
+        return (first + last) / 2;
+    }
+
     // Writes the columns of the way that ends in a column of the last row; index 0 is row `base`.
     void Trace(int column, std::vector<uint16_t>& columns, int base) const {
         const size_t width = map_.width;
@@ -164,14 +174,14 @@ SeamLine FindSeam(const SeamMap& map) {
     down.StartEverywhere();
     while (down.End() < rows.last && down.Advance(false)) {
     }
-    down.Trace(down.CheapestColumn(), columns, rows.first);
+    down.Trace(down.MiddleOfCheapest(), columns, rows.first);
     if (down.End() < rows.last) {
         // The pictures part in between: the rest is searched from the other end, as far as it is free.
         Passage up(map, rows.last, -1);
         up.StartEverywhere();
         while (up.End() > down.End() + 1 && up.Advance(false)) {
         }
-        up.Trace(up.CheapestColumn(), columns, rows.first);
+        up.Trace(up.MiddleOfCheapest(), columns, rows.first);
     }
     return SeamLine(rows.first, columns);
 }
