@@ -330,7 +330,7 @@ TEST_F(LargeGrid, SeamsMayBeMovedInAnyOrder) {
     for (int i = 0; i < 8; i++)
         MoveHome(i);
     EXPECT_EQ(before, stitched.Pixels());
-    for (int i = 7; i >= 0; i--)
+    for (const int i : {6, 7, 0, 1, 2, 3, 4, 5}) // now those between the rows first
         MoveAside(i);
     EXPECT_EQ(all, stitched.Pixels());
 }
