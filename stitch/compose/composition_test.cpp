@@ -173,6 +173,13 @@ TEST(Composition, APieceThatWasCutOutOfAPictureIsJoined) {
     EXPECT_EQ(StitchedWorld(ring, kLayoutRing, 0, 11, 1).code, 0);
     for (const auto& [width, height] : {std::pair(20, 200), std::pair(200, 20)}) // hardly a picture
         EXPECT_EQ(StitchedWorld({{"a", 0, 0, width, height}}, kLayoutRow, 0, 1, 1).code, kStitchFailed);
+    // Where the last two overlap lies beyond the end of the canvas, and isn't shown.
+    ring.push_back({"last", 340, 0});
+    const StitchedWorld stitched(ring, kLayoutRing, 0, 12, 1);
+    ASSERT_EQ(stitched.code, 0);
+    EXPECT_EQ(std::count(stitched.seams, stitched.seams + stitched.seamCount, nullptr), 1);
+    for (int i = 0; i < stitched.overlapCount; ++i)
+        EXPECT_LE(stitched.overlaps[i].right, WidthOf(stitched.stitch->canvas)) << i;
 }
 
 TEST(Composition, NoThreePicturesOfACircleMeet) {

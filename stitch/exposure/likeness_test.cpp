@@ -7,9 +7,9 @@
 
 constexpr int kNarrow = 32; // pixels
 
-// The sea, darker towards the camera. The path says which waves it has, how many tenths of those of "a", and
-// whether there is a rock, or grain that only the finer levels show, or it goes on from another picture that
-// shares a narrow strip.
+// The sea, darker towards the camera and to one side. The path says which waves it has, how many tenths of
+// those of "a", and whether there is a rock, or grain that only the finer levels show, or it goes on from
+// another picture that shares a narrow strip.
 static int32_t LoadSea(const char16_t* path, void** dib, void*) {
     constexpr int kWidth = 640, kHeight = 480, kWave = 32;
     auto* block = static_cast<uint8_t*>(std::calloc(1, sizeof(BITMAPINFOHEADER) + 3 * kWidth * kHeight));
@@ -32,7 +32,7 @@ static int32_t LoadSea(const char16_t* path, void** dib, void*) {
             const int tenths = path[1] == u'2' || path[1] == u'3' ? path[1] - u'0' : 0;
             const size_t wave = (waveOf(char(path[0])) * (10 - tenths) + waveOf('a') * tenths) / 10;
             const bool isRock = path[1] == u'r' && std::abs(x - 300) < 60 && std::abs(y - 200) < 60;
-            std::fill_n(pixel, 3, uint8_t(isRock ? 0 : 30 + y * 180 / kHeight));
+            std::fill_n(pixel, 3, uint8_t(isRock ? 0 : 30 + y * 90 / kHeight + x * 90 / kWidth));
             pixel[1] += isRock ? 0 : wave; // only green stands for brightness
             if (path[1] == u'g')
                 pixel[1] = uint8_t(std::clamp(pixel[1] + int(random() % 121) - 60, 0, 255));
@@ -60,7 +60,7 @@ TEST(Likeness, WavesAreNotTheSameBecauseTheSeaGetsDarker) {
         ASSERT_EQ(MosLoadImages(stitch, world.Count(), world.Paths(), world.Sizes()), 0);
         NeighbourLink& link = stitch->grid.entries[0].right;
         for (int i = 0; i < c.points; i++)
-            link.points.push_back({100 + 10 * i, 100, i * c.size / 10, 0});
+            link.points.push_back({100 + 10 * i, 10 * i, i * c.size / 10, i * c.size / 10});
         link.transform = Matrix3d::Identity();
         if (c.second[1] == 'n')
             link.transform.m02 = (640 - kNarrow) >> stitch->finestLevel;

@@ -1,4 +1,5 @@
 // The list of pictures through the exported functions, and the order that the engine finds.
+#include "stitch/calls/stitch_calls.h"
 #include "stitch/photographed_world.h"
 #include "stitch/session/session.h"
 
@@ -170,6 +171,13 @@ TEST(PictureList, ACopyKeepsItsPlaceWhenTheStitchFails) {
     withCopy.world.throwAtEnd = 0;
     EXPECT_EQ(withCopy.StitchAll(), kStitchFailed);
     EXPECT_EQ(NamesInList(*withCopy.stitch), "abcd");
+}
+
+TEST(PictureList, TheLowerPartOfAPictureIsNoCopy) {
+    Album withPart({{"a", 0, -40, 320, 160, true}, {"b", 0, 0, 320, 240, true}, {"c", 200, 0}});
+    ASSERT_EQ(withPart.Load(), 0);
+    LeaveOutCopies(*withPart.stitch);
+    EXPECT_EQ(NamesInList(*withPart.stitch), "abc");
 }
 
 TEST(PictureList, EachPictureKeepsItsPlaceWhenTheNextStitchFails) {
@@ -375,7 +383,7 @@ TEST(Ordering, AGridKeepsToWhatTheHostAllows) {
     const struct {
         int columns, rows, choose, mostColumns, mostRows, foundColumns;
     } cases[] = {
-        {0, 0, 1, 4, 4, 3}, {0, 0, 1, 4, 2, 3}, {0, 0, 1, 2, 4, 2}, {2, 3, 0, 4, 4, 2},
+        {0, 0, 1, 4, 4, 3}, {0, 0, 1, 4, 2, 3}, {0, 0, 1, 2, 4, 2}, {3, 2, 0, 2, 4, 3},
         {0, 0, 1, 4, 1, 2}, {2, 3, 1, 4, 4, 3}, {4, 2, 0, 4, 4, 3}, // which aren't asked for, or don't fit
     };
     for (const auto& c : cases) {

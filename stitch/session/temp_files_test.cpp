@@ -185,6 +185,8 @@ TEST_F(TempFiles, AFolderThatCannotBeMadeIsAFailure) {
     std::filesystem::create_directories(deep);
     setenv("TMPDIR", deep.c_str(), 1);
     EXPECT_THROW(TempFileCache().MakeFolder(), CodedError) << "its path is too long";
+    const StitchCallbacks callbacks{};
+    EXPECT_EQ(MosCreateStitch(kLayoutRow, 0, 0, &callbacks), nullptr) << "it would write elsewhere";
     setenv("TMPDIR", folder.Path().c_str(), 1);
     create_directory_symlink(std::filesystem::path(deep), parkedIn);
     EXPECT_THROW(TempFileCache().MakeFolder(), CodedError) << "it leads elsewhere";
