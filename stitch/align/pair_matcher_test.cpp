@@ -252,7 +252,7 @@ TEST(PairMatcher, OfPicturesThatShowTheSameOneStaysInALine) {
         std::vector<int> places;
         std::string left;
     } cases[] = {{"at the beginning", kLayoutRow, false, 9, {0, 8, 18, 48, 148}, "ade"},
-                 {"at the end", kLayoutRow, false, 9, {0, 100, 108}, "ab"},
+                 {"at the end", kLayoutRow, false, 9, {0, 100, 200, 208}, "abc"},
                  {"a grid", kLayoutTiles, false, 9, {0, 8, 18}, "abc"},
                  {"flat originals", kLayoutRow, true, 9, {0, 8, 18}, "abc"},
                  {"pictures that are still too small", kLayoutRow, false, kLevel + 1, {0, 8, 18}, "abc"}};
@@ -263,6 +263,8 @@ TEST(PairMatcher, OfPicturesThatShowTheSameOneStaysInALine) {
             places.push_back({x, 0});
         Neighbours line(c.layout, c.isPlanar, places, INT_MAX, kSide);
         line.session.coarsestLevel = c.coarsestLevel;
+        std::vector<ImageEntry>& entries = line.session.grid.entries;
+        entries.back().isReference = true;
         const std::vector<GridPair> pairs = line.session.grid.Pairs();
         for (size_t i = 0; i < pairs.size(); ++i) {
             const int step = c.places[i + 1] - c.places[i];
@@ -272,8 +274,9 @@ TEST(PairMatcher, OfPicturesThatShowTheSameOneStaysInALine) {
         MatchFineLevel(line.session, kLevel, {});
         std::string left;
         for (int i = 0; i < line.session.grid.count; ++i)
-            left += char(line.session.grid.entries[i].path[0]);
+            left += char(entries[i].path[0]);
         ASSERT_EQ(left, c.left);
+        EXPECT_TRUE(entries[left.size() - 1].isReference) << "the one before stands in for the last";
         // Those beside the gap are neighbours now.
         const NeighbourLink& link = line.Link();
         EXPECT_EQ(CountRight(link, places[left[1] - 'a']), std::ssize(link.points));

@@ -336,25 +336,38 @@ TEST_F(LargeGrid, SeamsMayBeMovedInAnyOrder) {
 }
 
 TEST(Refinement, ASeamOfARowMovesWhereTheRowWasHiddenBefore) {
-    std::vector<Photograph> photographs = kTiles;
-    for (Photograph& photograph : photographs)
-        photograph.height = 800;
-    const auto moveSeams = [&](bool firstBetweenRows) {
-        StitchedWorld stitched(photographs, kLayoutTiles, 0, 2, 2);
-        EXPECT_EQ(stitched.code, 0);
-        for (const bool toRight : {!firstBetweenRows, firstBetweenRows}) {
-            uint16_t*& seam = stitched.seams[toRight ? 1 : 2];
-            const SeamEdit edit =
-                Beside(seam, stitched.overlaps[toRight ? 1 : 3], toRight, toRight ? 20 : 230);
-            int32_t changed = 0;
-            void* result = nullptr;
-            EXPECT_EQ(MosAdjustPath(stitched.stitch, 0, toRight, toRight, &edit, 0, &changed, &seam, &result),
-                      0);
-            EXPECT_EQ(changed, 1);
-        }
-        return stitched.Pixels();
-    };
-    EXPECT_TRUE(moveSeams(true) == moveSeams(false));
+    const struct {
+        int height, row, by; // how far the seam between the rows goes up
+        bool isShort;        // a piece that lies wholly where the row was hidden
+    } cases[] = {{800, 1, 230, false}, {1200, 0, -400, true}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.height);
+        std::vector<Photograph> photographs = kTiles;
+        for (Photograph& photograph : photographs)
+            photograph.height = c.height;
+        const auto moveSeams = [&](bool firstBetweenRows) {
+            StitchedWorld stitched(photographs, kLayoutTiles, 0, 2, 2);
+            EXPECT_EQ(stitched.code, 0);
+            for (const bool toRight : {!firstBetweenRows, firstBetweenRows}) {
+                uint16_t*& seam = stitched.seams[toRight ? c.row : 2];
+                const RECT &overlap = stitched.overlaps[toRight ? c.row : 3], &between = stitched.overlaps[3];
+                SeamEdit edit = Beside(seam, overlap, toRight, toRight ? 20 : c.by);
+                if (toRight && c.isShort) {
+                    const int at = (between.top + 3 * between.bottom) / 4 - overlap.top;
+                    const auto columnAt = [&](int row) { return int{seam[2 + seam[1] - row]}; };
+                    edit = {columnAt(at) + 8, at, columnAt(at - 20), at - 20, columnAt(at + 20), at + 20};
+                }
+                int32_t changed = 0;
+                void* result = nullptr;
+                EXPECT_EQ(MosAdjustPath(stitched.stitch, 0, toRight ? c.row : 0, toRight, &edit, 0, &changed,
+                                        &seam, &result),
+                          0);
+                EXPECT_EQ(changed, 1);
+            }
+            return stitched.Pixels();
+        };
+        EXPECT_TRUE(moveSeams(true) == moveSeams(false));
+    }
 }
 
 TEST(Refinement, OtherRowsAreNotJoinedAgain) {
