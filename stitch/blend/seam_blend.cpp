@@ -214,8 +214,10 @@ struct SeamBlender::Band {
     void Weigh(const AlikeCells& alike, float* weights) const {
         for (int cell = 0; cell < width; cell++) {
             const int off = cell - half, reach = off < 0 ? alike.left : alike.right;
-            const float share = 0.5f - static_cast<float>(off) / static_cast<float>(2 * reach + 1);
-            weights[cell] = reach < 0 ? 0 : std::clamp(share, 0.0f, 1.0f);
+            weights[cell] = off < -alike.left ? 1.0f
+                            : off > alike.right
+                                ? 0.0f
+                                : 0.5f - static_cast<float>(off) / static_cast<float>(2 * reach + 1);
         }
     }
 };
