@@ -116,14 +116,25 @@ TEST(WarpRenderer, ADeviceThatFailsOrDrawsWronglyIsNotAskedAgain) {
     }
 }
 
-TEST(WarpRenderer, WhatADeviceLeavesOutComesFromTheProcessor) {
-    struct Forgetful : IDirect3DDevice8 {
+TEST(WarpRenderer, WhatADeviceDrawsWronglyComesFromTheProcessor) {
+    struct Flaws {
+        const char* name;
+        void (*spoil)(Direct3DPicture& drawn) = [](Direct3DPicture&) {};
+        float shift = 0; // of all that it draws, in pixels of the test picture
+    };
+    struct Flawed : IDirect3DDevice8 {
+        const Flaws& flaws;
         std::unique_ptr<IDirect3DDevice8> sound = Direct3DCreate8(Direct3DKind::Processor);
+
+        explicit Flawed(const Flaws& flaws) : flaws(flaws) {}
         D3DCAPS8 GetDeviceCaps() const override { return {4096, 4096}; }
         bool SetTexture(const Direct3DPicture& picture) override { return sound->SetTexture(picture); }
         bool SetMesh(const std::vector<Direct3DVertex>& vertices,
                      const std::vector<uint16_t>& indices) override {
-            return sound->SetMesh(vertices, indices);
+            std::vector<Direct3DVertex> moved = vertices;
+            for (Direct3DVertex& vertex : moved)
+                vertex.u += flaws.shift / 2000;
+            return sound->SetMesh(moved, indices);
         }
         bool SetVertexShader(std::string_view body) override { return sound->SetVertexShader(body); }
         void SetVertexShaderConstant(int index, float x, float y, float z, float w) override {
@@ -131,21 +142,44 @@ TEST(WarpRenderer, WhatADeviceLeavesOutComesFromTheProcessor) {
         }
         bool Draw(int width, int height, Direct3DPicture& drawn) override {
             const bool done = sound->Draw(width, height, drawn);
-            if (width < 400) // the end of the picture, but none of the test picture
-                std::fill(drawn.pixels.begin(), drawn.pixels.end(), 0);
+            flaws.spoil(drawn);
             return done;
         }
     };
-    auto device = std::make_unique<Forgetful>();
-    if (!device->sound)
-        GTEST_SKIP() << "no OpenGL here";
-    D3DWarpRenderer renderer(std::move(device));
-    StitchSession session;
-    ImageEntry& entry = AddPicture(session, kLayoutRow, 1324, 40, 20000);
-    entry.placement = Matrix3d::FromAxisAngle({0, 1, 0}, -0.5);
-    const CanvasLayout canvas = LayOutCanvas(session, 0, {});
-    const Layer drawn = renderer.Warp(session, canvas, entry, Paint(1324, 40), {});
-    EXPECT_TRUE(drawn.mask.Get(1200, 20));
+    const Flaws cases[] = {
+        {"the end is missing, but not of the test picture",
+         [](Direct3DPicture& drawn) {
+             if (drawn.width < 400)
+                 std::ranges::fill(drawn.pixels, 0);
+         }},
+        {"red is blue",
+         [](Direct3DPicture& drawn) {
+             for (uint32_t& pixel : drawn.pixels)
+                 pixel = (pixel & 0xFF00FF00) | (pixel & 0xFF) << 16 | (pixel >> 16 & 0xFF);
+         }},
+        {"colours of 16 bits",
+         [](Direct3DPicture& drawn) {
+             for (uint32_t& pixel : drawn.pixels)
+                 pixel &= 0xFFF8FCF8;
+         }},
+        {"moved by an eighth of a pixel", [](Direct3DPicture&) {}, 0.125f},
+    };
+    for (const Flaws& flaws : cases) {
+        SCOPED_TRACE(flaws.name);
+        auto device = std::make_unique<Flawed>(flaws);
+        if (!device->sound)
+            GTEST_SKIP() << "no OpenGL here";
+        D3DWarpRenderer renderer(std::move(device));
+        StitchSession session;
+        ImageEntry& entry = AddPicture(session, kLayoutRow, 1324, 40, 20000);
+        entry.placement = Matrix3d::FromAxisAngle({0, 1, 0}, -0.5);
+        const CanvasLayout canvas = LayOutCanvas(session, 0, {});
+        const CImage picture = Paint(1324, 40);
+        const Layer exact = WarpPicture(session, canvas, entry, picture, {});
+        const Layer drawn = renderer.Warp(session, canvas, entry, picture, {});
+        EXPECT_TRUE(drawn.mask.Get(1200, 20));
+        EXPECT_TRUE(std::equal(exact.image.Row(20), exact.image.Row(21), drawn.image.Row(20)));
+    }
 }
 
 } // namespace

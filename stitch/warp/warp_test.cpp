@@ -105,10 +105,10 @@ TEST(Warp, AFlatPictureMayBeTurnedAndReduced) {
         std::iota(std::begin(table), std::end(table), 0);
     const double cosine = 0.5 * std::cos(0.5), sine = 0.5 * std::sin(0.5);
     entry.placement = {cosine, -sine, 70, sine, cosine, 30, 0, 0, 1};
-    CImage picture; // of which one end is painted
+    CImage picture; // of which one corner is painted
     picture.Create(kWidth, kHeight);
     constexpr uint8_t kPaint[] = {200, 100, 50};
-    for (int y = 0; y < kHeight; ++y)
+    for (int y = 100; y < kHeight; ++y)
         for (int x = 300; x < kWidth; ++x)
             std::ranges::copy(kPaint, picture.Row(y) + 3 * x);
     entry.levels.emplace_back(picture.Detach());
@@ -120,10 +120,12 @@ TEST(Warp, AFlatPictureMayBeTurnedAndReduced) {
     EXPECT_NEAR(layout.canvas.bottom, placeOf(kWidth, kHeight).y, 2);
     Layer canvas(layout.canvas, 0);
     WarpPlanar(session, layout, {0, 0}, canvas, {});
-    for (const int x : {290, 310})
-        for (const int y : {20, 180})
+    for (const int x : {10, 290, 310, 390})
+        for (const int y : {10, 90, 110, 190}) {
+            const int column = int(placeOf(x, y).x), row = int(placeOf(x, y).y);
+            EXPECT_TRUE(canvas.mask.Get(column - layout.canvas.left, row - layout.canvas.top))
+                << x << ", " << y;
             for (int c = 0; c < 3; ++c)
-                EXPECT_EQ(canvas.Pixel(int(placeOf(x, y).x), int(placeOf(x, y).y))[c],
-                          x > 300 ? kPaint[c] : 0)
-                    << y;
+                EXPECT_EQ(canvas.Pixel(column, row)[c], x > 300 && y > 100 ? kPaint[c] : 0) << x << ", " << y;
+        }
 }
