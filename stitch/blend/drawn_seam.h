@@ -1,4 +1,4 @@
-// For tests: a drawn scene in two pictures that overlap, and the straight seam between them.
+// For tests: a drawn scene in two pictures that overlap, and the seam between them.
 #pragma once
 
 #include "stitch/blend/line_up.h"
@@ -14,10 +14,13 @@ public:
     // What the first or the second picture shows at a row and a column of the overlap.
     using Look = void (*)(double row, double column, bool isSecond, uint8_t* pixel);
 
-    // The first picture may end before the overlap does.
-    DrawnSeam(Look look, bool sideBySide, int width = kWidth, int firstEnds = kWidth)
+    // The first picture may end before the overlap does. The seam is straight, and may run so many columns to
+    // the right.
+    DrawnSeam(Look look, bool sideBySide, int width = kWidth, int firstEnds = kWidth, int askew = 0)
         : seam_{sideBySide ? RECT{-20, 30, width - 20, kRows + 30} : RECT{-20, 30, kRows - 20, width + 30},
                 sideBySide, std::vector<int>(kRows, width > kSeam ? kSeam : width / 2)} {
+        for (int row = 0; row < kRows; row++)
+            seam_.columns[row] += askew * (2 * row - kRows) / (2 * kRows);
         for (Layer* layer : {&a, &b}) {
             *layer = Layer(seam_.overlap, 0);
             const int covered = layer == &a ? std::min(firstEnds, width) : width;
@@ -40,13 +43,18 @@ public:
     }
 
     // How much changes at the seam from one picture to the other, on average and in levels.
-    double Breaks() const { return Difference(a, *this, b, seam_.columns[0]); }
+    double Breaks() const {
+        int sum = 0;
+        for (int row = kEnds; row < kRows - kEnds; row++)
+            sum += Off(a, *this, b, row, seam_.columns[row]);
+        return sum / double(kRows - 2 * kEnds);
+    }
     // How far a layer differs from one of another seam, in a column.
     double Difference(const Layer& layer, const DrawnSeam& other, const Layer& there, int column,
-                      int first = 40, int last = kRows - 40) const {
+                      int first = kEnds, int last = kRows - kEnds) const {
         int sum = 0;
         for (int row = first; row < last; row++)
-            sum += std::abs(Pixel(layer, row, column)[1] - other.Pixel(there, row, column)[1]);
+            sum += Off(layer, other, there, row, column);
         return sum / double(last - first);
     }
     // How far a dark post, which is straight in both pictures, strays to the sides.
@@ -55,6 +63,11 @@ public:
     Layer a, b;
 
 private:
+    static constexpr int kEnds = 40; // rows that don't count
+
+    int Off(const Layer& layer, const DrawnSeam& other, const Layer& there, int row, int column) const {
+        return std::abs(Pixel(layer, row, column)[1] - other.Pixel(there, row, column)[1]);
+    }
     double Strays(const Layer& layer) const {
         double least = kWidth, most = 0;
         for (int row = 20; row < kRows - 20; row++) {

@@ -25,7 +25,7 @@ TEST(LineUp, LinesGoOnThroughTheSeam) {
         const char* name;
         DrawnSeam::Look look;
         double breaks, isLeft; // at the seam, before and after
-        int width = kWidth, firstEnds = kWidth;
+        int width = kWidth, firstEnds = kWidth, askew = 0;
     } cases[] = {
         {"all that can be seen",
          [](double row, double column, bool isSecond, uint8_t* pixel) {
@@ -66,6 +66,26 @@ TEST(LineUp, LinesGoOnThroughTheSeam) {
              LookAtWorld(row - isSecond * 9, column, pixel);
          },
          10, 2, 50},
+        {"a narrower one",
+         [](double row, double column, bool isSecond, uint8_t* pixel) {
+             LookAtWorld(row, column - isSecond * 6, pixel);
+         },
+         10, 2, 30},
+        {"as far as is searched",
+         [](double row, double column, bool isSecond, uint8_t* pixel) {
+             LookAtWorld(row - isSecond * 32, column - isSecond * 32, pixel);
+         },
+         10, 2},
+        {"as far to the other side",
+         [](double row, double column, bool isSecond, uint8_t* pixel) {
+             LookAtWorld(row + isSecond * 32, column + isSecond * 32, pixel);
+         },
+         10, 2},
+        {"a seam from what is far to what is near",
+         [](double row, double column, bool isSecond, uint8_t* pixel) {
+             LookAtWorld(row - isSecond * (column < kSeam ? 0 : 9), column, pixel);
+         },
+         5, 3, kWidth, kWidth, 120},
         {"what lies at the edge of the overlap, and is nearer than all else",
          [](double row, double column, bool isSecond, uint8_t* pixel) {
              LookAtWorld(row - isSecond * (column < kSeam - 16 ? 0 : 9), column, pixel);
@@ -112,8 +132,8 @@ TEST(LineUp, LinesGoOnThroughTheSeam) {
         for (const bool sideBySide : {true, false}) {
             SCOPED_TRACE(c.name);
             SCOPED_TRACE(sideBySide);
-            const DrawnSeam before(c.look, sideBySide, c.width, c.firstEnds);
-            DrawnSeam scene(c.look, sideBySide, c.width, c.firstEnds);
+            const DrawnSeam before(c.look, sideBySide, c.width, c.firstEnds, c.askew);
+            DrawnSeam scene(c.look, sideBySide, c.width, c.firstEnds, c.askew);
             scene.LineUp();
             EXPECT_GT(before.Breaks(), c.breaks);
             EXPECT_LT(scene.Breaks(), c.isLeft);
@@ -184,6 +204,15 @@ TEST(LineUp, WhatCantBeToldStaysAsItIs) {
         scene.LineUp();
         EXPECT_EQ(scene.Difference(scene.a, before, before.a, kSeam, c.first, c.last), 0);
         EXPECT_EQ(scene.Difference(scene.b, before, before.b, kSeam, c.first, c.last), 0);
+    }
+}
+
+TEST(LineUp, AShortSeamStaysAsItIs) {
+    for (const int rows : {8, 96}) {
+        Plane<uint8_t> world(40, rows), shared(40, rows);
+        std::ranges::fill(shared.cells, uint8_t{1});
+        EXPECT_EQ(FollowShifts({world, world, shared}, std::vector<int>(rows, 20)).size(),
+                  rows == 8 ? 0 : rows / kRowsPerWindow);
     }
 }
 
