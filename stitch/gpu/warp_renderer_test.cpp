@@ -36,13 +36,13 @@ TEST(WarpRenderer, AgreesWithTheProcessor) {
     const auto renderer = D3DWarpRenderer::Create(Direct3DKind::Processor);
     if (!renderer)
         GTEST_SKIP() << "no OpenGL here";
-    // The pictures are larger than a render target. The third one lies across the end of the full turn, and
-    // the last one begins where the turn does, seen through a long lens.
+    // The pictures are larger than a render target. The first one lies across half a turn, the third one
+    // across the end of a full one, and the last one begins where the turn does, seen through a long lens.
     const struct {
         int layout;
         double turn, tilt;
         int width, height, focal;
-    } views[] = {{kLayoutRow, -0.7, 0.1, 1300, 700, 1500},
+    } views[] = {{kLayoutRow, -2.8, 0.1, 1300, 700, 1500},
                  {kLayoutColumn, 0.05, 0.8, 1300, 700, 1500},
                  {kLayoutRow, 0.1, 0, 1300, 700, 1500},
                  {kLayoutRow, -0.0325, 0.02, 1300, 700, 20000}};
@@ -180,6 +180,18 @@ TEST(WarpRenderer, WhatADeviceDrawsWronglyComesFromTheProcessor) {
         EXPECT_TRUE(drawn.mask.Get(1200, 20));
         EXPECT_TRUE(std::equal(exact.image.Row(20), exact.image.Row(21), drawn.image.Row(20)));
     }
+}
+
+TEST(WarpRenderer, IsThereFromItsStartToItsEnd) {
+    EXPECT_EQ(MosInitializeDxFrame(nullptr), warpRenderer != nullptr); // most machines have no card
+    warpRenderer = D3DWarpRenderer::Create(Direct3DKind::Processor);
+    const D3DWarpRenderer* started = warpRenderer.get();
+    if (started) {
+        EXPECT_EQ(MosInitializeDxFrame(nullptr), 1);
+        EXPECT_EQ(warpRenderer.get(), started);
+    }
+    MosDeInitializeDxFrame();
+    EXPECT_EQ(warpRenderer, nullptr);
 }
 
 } // namespace
