@@ -249,6 +249,13 @@ TEST(Placement, ACircleClosesWhateverLensWasFound) {
     }
 }
 
+TEST(Placement, ACircleWithoutALensIsRefused) {
+    StitchSession session;
+    MakeRing(session, {}, {});
+    session.camera.focalLength = NAN;
+    EXPECT_THROW(PlacePictures(session, 0), CodedError);
+}
+
 TEST(Placement, ACircleOfWhatIsOverheadIsLevel) {
     constexpr double kUp = 55;
     StitchSession session;
