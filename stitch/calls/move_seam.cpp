@@ -101,9 +101,6 @@ bool MoveSeam(StitchSession& session, GridCell cell, bool toRight, const SeamEdi
     const bool closesRing = grid.mode == kLayoutRing && cell.column == grid.columns - 1;
     const RECT& place = closesRing ? composed.wrapped : composed.placed;
     const RECT overlap = isInGrid ? OverlapInGrid(session, cell, toRight) : Intersect(place, next.placed);
-    // Before the first stitch, or a row of a grid that is not named by its first picture.
-    if (composed.tile.image < 0 || (joinsRows && IsEmpty(overlap)))
-        throw CodedError(kStitchNoMemory);
     if (IsOnEdge(edit, overlap))
         return false;
 

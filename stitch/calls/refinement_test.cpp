@@ -1,5 +1,6 @@
 // Corrections by hand: a seam led through a point, and two pictures put right by points.
 #include "platform/kernel/test_full_disk.h"
+#include "stitch/blend/seam_search.h"
 #include "stitch/stitched_world.h"
 
 #include <gtest/gtest.h>
@@ -102,9 +103,10 @@ TEST(Refinement, ASeamGoesThroughAPoint) {
         }
 
         // The host has taken the result, and gives it back.
-        stitched.world.shown = before;
         MosReleaseResultDIB(stitched.stitch);
+        EXPECT_EQ(adjust(edit, 0), kStitchNoPicture) << "which it can't yet";
         EXPECT_FALSE(stitched.stitch->result);
+        stitched.world.shown = before;
         PhotographedWorld::roomFor = 0;
         EXPECT_EQ(adjust(edit, 0), kStitchNoMemory);
         PhotographedWorld::roomFor = INT_MAX;
@@ -128,6 +130,28 @@ TEST(Refinement, ASeamGoesThroughAPoint) {
         EXPECT_EQ(oldSeam, std::vector<uint16_t>(seam, seam + seam[0]));
         EXPECT_EQ(before, stitched.Pixels());
     }
+}
+
+TEST(Refinement, ASeamKeepsOffTheEdgeOfItsOverlap) {
+    constexpr int kWidth = 60, kHeight = 80;
+    StitchSession session;
+    session.files.MakeFolder();
+    session.grid.entries.resize(2);
+    session.grid.Reshape(2, 1);
+    ComposedPicture& composed = session.grid.entries[0].composed;
+    composed.placed = {0, 0, 100, kHeight};
+    session.grid.entries[1].composed.placed = {100 - kWidth, 0, 200, kHeight};
+    composed.seam.map = session.files.ParkWords(std::vector<uint16_t>(kWidth * kHeight), kWidth, kHeight);
+    composed.seam.now.words = SeamLine(0, std::vector<uint16_t>(kHeight, kWidth / 2)).Words();
+    for (const int beside : {0, 1})
+        for (const POINT& point :
+             {POINT{beside, 40}, {kWidth - 1 - beside, 40}, {20, beside}, {20, kHeight - 1 - beside}}) {
+            const SeamEdit edit{point.x, point.y, -1, -1, -1, -1};
+            uint16_t* path = composed.seam.now.words.data();
+            int32_t changed = -1;
+            EXPECT_EQ(MosAdjustPath(&session, 0, 0, 1, &edit, 1, &changed, &path, nullptr), 0);
+            EXPECT_EQ(changed, beside) << point.x << ", " << point.y;
+        }
 }
 
 // A long seam, of which a short piece is moved.
@@ -393,6 +417,9 @@ TEST(Refinement, AHostThatThrowsKeepsItsSeams) {
     ASSERT_EQ(stitched.code, 0);
     MatchPointSet points;
     ASSERT_EQ(MosGetBestPoints(stitched.stitch, 0, 0, 1, &points), 0);
+    StitchCallbacks callbacks = stitched.world.Callbacks();
+    callbacks.fetchResult = nullptr;
+    SetHost(callbacks);
     int failures = 0;
     for (int32_t code = kStitchFailed; code != 0; failures++) {
         MatchPointSet again = points;
@@ -401,6 +428,7 @@ TEST(Refinement, AHostThatThrowsKeepsItsSeams) {
                            &stitched.seams, &stitched.seamCount, nullptr);
         ASSERT_TRUE(code == 0 || code == kStitchFailed) << code;
         ASSERT_EQ(stitched.seamCount, std::ssize(stitched.stitch->seams));
+        EXPECT_TRUE(stitched.stitch->result) << "which this host can't give back";
         EXPECT_EQ(stitched.seams[0], stitched.stitch->grid.entries[0].composed.seam.now.words.data());
     }
     EXPECT_GT(failures, 1);
@@ -453,6 +481,7 @@ TEST(Refinement, PointsPutAPairRight) {
     stitched.world.cancelAt = int(stitched.world.reports.size()) + 12;
     EXPECT_EQ(tune(pushed), kStitchCancelled);
     stitched.world.cancelAt = -1;
+    EXPECT_FALSE(stitch.result) << "the host has it, and the work needs the memory";
     EXPECT_EQ(stitch.camera.focalLength, focal);
     EXPECT_TRUE(std::equal(&canvas.left, &canvas.left + 4, &stitch.canvas.left));
     MatchPointSet still;
@@ -506,12 +535,15 @@ TEST(Refinement, ACancelledStitchLeavesTheLastOneToCorrect) {
     EXPECT_EQ(MosAutoStitch(&stitch, 0, &columns, &rows, nullptr, &stitched.result, nullptr, nullptr, nullptr,
                             nullptr, nullptr),
               kStitchCancelled);
+    EXPECT_EQ(stitched.world.reports.back(), 100);
     MatchPointSet points;
     EXPECT_EQ(MosGetBestPoints(&stitch, 0, 0, 1, &points), 0);
     const auto tune = [&, points] {
         MatchPointSet same = points;
-        return MosFineTune(&stitch, &same, 0, 0, 1, &stitched.result, nullptr, nullptr, &stitched.seams,
-                           nullptr, nullptr);
+        const int32_t code = MosFineTune(&stitch, &same, 0, 0, 1, &stitched.result, nullptr, nullptr,
+                                         &stitched.seams, nullptr, nullptr);
+        EXPECT_EQ(same.values[0], points.values[0] / 2) << "in pixels of the alignment level";
+        return code;
     };
     EXPECT_EQ(tune(), 0);
     EXPECT_NEAR(WidthOf(stitch.canvas), width, 4);

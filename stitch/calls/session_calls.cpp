@@ -65,7 +65,6 @@ int32_t MosAppendImages(StitchSession* stitch, int32_t count, const char16_t* pa
         grid.TakeDroppedBack();
         std::vector<ImageEntry> added(count);
         stitch->LoadEntries(added, paths);
-        TellHost(100);
         grid.entries.reserve(grid.entries.size() + count);
         // Pictures that the last stitch was not asked for may stand behind the list.
         grid.entries.resize(grid.count);

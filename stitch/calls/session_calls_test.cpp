@@ -1,6 +1,9 @@
-#include "stitch/session/session.h"
+#include "stitch/calls/stitch_calls.h"
 
 #include <gtest/gtest.h>
+
+#include <algorithm>
+#include <span>
 
 namespace {
 
@@ -53,6 +56,24 @@ TEST(SessionCalls, NoStitchOfWhatTheListDoesNotHold) {
                   kStitchNoPicture);
     }
     EXPECT_FALSE(session.grid.entries[0].isReference) << "the last call named none";
+}
+
+TEST(SessionCalls, AGridTellsWhereItsPicturesAndItsRowsOverlap) {
+    StitchSession session;
+    session.grid.mode = kLayoutTiles;
+    session.grid.entries.resize(4);
+    session.grid.Reshape(2, 2);
+    session.canvas = {10, 20, 290, 180};
+    const RECT places[] = {{10, 20, 110, 100}, {90, 20, 190, 100}, {10, 80, 110, 180}, {200, 80, 290, 180}};
+    for (int i = 0; i < 4; i++)
+        session.grid.entries[i].composed.placed = places[i];
+    session.grid.entries[0].composed.row.place = {10, 20, 190, 100};
+    session.grid.entries[2].composed.row.place = {10, 80, 290, 180};
+    RECT* overlaps = nullptr;
+    int32_t count = 0;
+    GiveResults(session, {.overlaps = &overlaps, .overlapCount = &count}, true);
+    const RECT expected[] = {{80, 0, 100, 80}, {}, {0, 60, 100, 80}, {0, 60, 180, 80}};
+    EXPECT_TRUE(std::ranges::equal(std::span(overlaps, count), expected, AreEqual));
 }
 
 TEST(SessionCalls, TheFirstDoubtfulPairIsTheUpperLeftOne) {

@@ -74,10 +74,8 @@ void* AllocateRecycled(uint64_t bytes) REQUIRES(recyclingLock) {
     largeBlocks.reserve(largeBlocks.size() + 1);
     const uint64_t rounded = DivideUp(bytes, kRecycledStep) * kRecycledStep;
     void* block = AllocateFromHost(rounded);
-    if (!block) {
-        FreeSpares(UINT64_MAX);
+    if (!block)
         return AllocateFromHost(bytes);
-    }
     largeBlocks.insert(std::ranges::upper_bound(largeBlocks, rounded, {}, &LargeBlock::bytes),
                        {block, rounded, false});
     return block;

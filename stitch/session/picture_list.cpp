@@ -122,7 +122,6 @@ void StitchSession::LoadList(int count, const char16_t* paths, const ImageSize* 
     largestWidth = largestHeight = 0;
     try {
         LoadEntries(grid.entries, paths);
-        ReportProgress(100);
     } catch (const CodedError& error) {
         if (error.Code() == kStitchCancelled)
             RestoreEarlierUserData();
@@ -141,5 +140,6 @@ void StitchSession::LoadEntries(std::vector<ImageEntry>& entries, const char16_t
         ReportProgress(0);
         for (int i = 0; i < count; ++i)
             LoadEntry(entries[i], {100 * i / count, 100 * (i + 1) / count});
+        ReportProgress(100);
     });
 }

@@ -76,7 +76,6 @@ void StitchSession::LoadEntry(ImageEntry& entry, ProgressBand band) {
         if (level == 2 && alignmentLevel == 2)
             entry.levels[1].reset();
     }
-    ReportProgress(band.end);
 }
 
 void* StitchSession::GetLevel(ImageEntry& entry, int level) {

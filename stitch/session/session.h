@@ -210,10 +210,9 @@ struct StitchSession {
     void* GetLevel(ImageEntry& entry, int level);
     void FreeLevelOfAll(int level);
 
-    // Replaces the list by `count` pictures and loads them, with a run of progress of its own.
+    // Replaces the list by `count` pictures and loads them.
     void LoadList(int count, const char16_t* paths, const ImageSize* sizes);
-    // Loads pictures, with levels for the alignment. The caller ends the run of progress, unless there is a
-    // failure.
+    // Loads pictures, with levels for the alignment and a run of progress of its own.
     void LoadEntries(std::vector<ImageEntry>& entries, const char16_t* paths);
 
 private:
