@@ -108,14 +108,26 @@ TEST_F(Dialogs, ProgressStopsOnlyWhereThatIsAllowed) {
         LongWork work(false);
         EXPECT_FALSE(IsShown("view_notes"));
         Press("Esc");
-        PostMessageW(MainFrameWindow(), WM_CLOSE, 0, 0);
-        PostMessageW(GetActiveWindow(), WM_CLOSE, 0, 0);
-        Settle();
         EXPECT_TRUE(ProgressIsOpen());
         work.shouldEnd = true;
         WaitForPage(kPageStep1);
         EXPECT_FALSE(work.wasCancelled);
     });
+}
+
+TEST_F(Dialogs, TheProgramClosesWhenItsWorkIsDone) {
+    for (const bool asksMainWindow : {false, true}) {
+        Start({}, [&] {
+            DismissSplash();
+            LongWork work(true);
+            PostMessageW(asksMainWindow ? MainFrameWindow() : GetActiveWindow(), WM_CLOSE, 0, 0);
+            Settle();
+            EXPECT_TRUE(ProgressIsOpen());
+            work.shouldEnd = true;
+            WaitForEnd();
+            EXPECT_FALSE(work.wasCancelled);
+        });
+    }
 }
 
 TEST_F(Dialogs, TheMainWindowWakesWithTheLastOfThemInAnyOrder) {

@@ -2,6 +2,7 @@
 
 #include "app/shell/base/texts.h"
 #include "app/shell/dialogs/centered_dialog.h"
+#include "app/shell/windows/application.h"
 #include "platform/windows/input.h"
 #include "platform/windows/window_painting.h"
 #include "platform/windows/window_placement.h"
@@ -49,7 +50,11 @@ public:
         mayClose_ = true;
         SendClose();
         mayClose_ = false;
+        if (std::exchange(endsProgram_, false))
+            PostMessageW(MainFrameWindow(), WM_CLOSE, 0, 0);
     }
+
+    bool PutOffEnd() { return endsProgram_ = Window(); }
 
     bool IsCancellable() const { return Window() && isCancelAllowed_; }
 
@@ -58,12 +63,8 @@ private:
         BindClick("butn_Cancel", [this] { Cancel(); });
     }
 
-    // The others must stay disabled while the work goes on, so the desktop's wish to close is a cancel.
-    bool CanClose() override {
-        if (!mayClose_)
-            Cancel();
-        return mayClose_;
-    }
+    // The desktop's wish to close is meant for the program. It is no cancel: the user may just have saved.
+    bool CanClose() override { return mayClose_ || !PutOffEnd(); }
 
     LRESULT OnMessage(UINT message, WPARAM key, LPARAM, bool* handled) override {
         *handled = IsKeyDown(message);
@@ -90,6 +91,7 @@ private:
     bool isCancelled_ = false;
     bool isCancelAllowed_ = true;
     bool mayClose_ = false;
+    bool endsProgram_ = false;
 };
 
 CProgressDialog& Dialog() {
@@ -110,6 +112,10 @@ bool ProgressSetPercent(const char16_t* text, int percent) {
 
 bool ProgressKeepAlive() {
     return Dialog().KeepAlive();
+}
+
+bool ProgressPutsOffEnd() {
+    return Dialog().PutOffEnd();
 }
 
 void ProgressAllowCancel(bool allowed) {

@@ -12,6 +12,9 @@ bool ProgressSetPercent(const char16_t* text, int percent);
 // Only handles the messages, for work that doesn't know how far the whole is. The same answer, but the window
 // stays until the next call of the other, which tells it again.
 bool ProgressKeepAlive();
+// For the user's wish to end the program. True when work goes on: that is finished first, unless he cancels
+// it, and then the main window is asked to close, which it doesn't while a dialog is open.
+bool ProgressPutsOffEnd();
 void ProgressAllowCancel(bool allowed);
 void ProgressClose();
 bool ProgressIsCancellable();

@@ -4,6 +4,7 @@
 #include "app/shell/base/folders.h"
 #include "app/shell/base/settings.h"
 #include "app/shell/dialogs/message_dialog.h"
+#include "app/shell/dialogs/progress_dialog.h"
 #include "app/shell/frame/neighbour_pages.h"
 #include "app/shell/windows/application.h"
 #include "platform/rects.h"
@@ -65,10 +66,11 @@ bool CMainFrame::MayPanoramaGo() {
 }
 
 bool CMainFrame::CanClose() {
-    if (hasSessionEnded_) // pictures that only wait are not lost
-        return MayPanoramaGo();
-    if (!FilesInWork().empty() || !MayPanoramaGo())
+    const bool isShowingFiles = !hasSessionEnded_ && !FilesInWork().empty();
+    if (isShowingFiles || ProgressPutsOffEnd() || !MayPanoramaGo())
         return false;
+    if (hasSessionEnded_) // pictures that only wait are not lost
+        return true;
     panorama_.isGivenUp = isHandOverWaiting_ || IsHandOverKept(); // pictures of other starts are shown first
     if (panorama_.isGivenUp)
         PostMessageW(Window(), kMessageHandOver, 0, 0);
