@@ -48,7 +48,7 @@ private:
     std::unique_ptr<TiffFile> file_;
     int compressionOption_ = 0;
     bool oneBit_ = false;
-    Resolution resolution_{0, 0};
+    Resolution resolution_{kUsualResolution, kUsualResolution};
     ExifGroups exif_, leftovers_;
     std::vector<uint8_t> colorProfile_, xmp_;
     std::vector<Segment> segments_; // of a JPEG file, where EXIF data and XMP stand too
@@ -177,7 +177,8 @@ void TiffWriter::SetPalette() {
     TIFFSetField(file_->Get(), TIFFTAG_COLORMAP, red, green, blue);
 }
 
-// What EXIF data says comes first, as wherever a resolution is shown: cameras write it nowhere else.
+// What EXIF data says comes first, as wherever a resolution is shown: cameras write it nowhere else. A
+// picture whose file told none comes with 0, and the new file doesn't invent one either.
 void TiffWriter::SetResolution() {
     const TiffDirectory& tags = exif_[kGroupPicture] ? *exif_[kGroupPicture] : TiffDirectory();
     const double scale = NumberOf(tags, kTagResolutionUnit) == RESUNIT_CENTIMETER ? 2.54 : 1;
@@ -187,12 +188,15 @@ void TiffWriter::SetResolution() {
         const auto divisor = isRational ? LoadAs<uint32_t>(value->bytes.data() + 4) : 0;
         if (divisor != 0 && value->Number() != 0)
             return value->Number() * scale / divisor;
-        return item > 0 ? double(item) : kUsualResolution;
+        return double(item);
     };
+    const double across = dots(resolution_.x, kTagXResolution), down = dots(resolution_.y, kTagYResolution);
+    if (across <= 0 || down <= 0)
+        return;
     TIFF* tiff = file_->Get();
     TIFFSetField(tiff, TIFFTAG_RESOLUTIONUNIT, RESUNIT_INCH);
-    TIFFSetField(tiff, TIFFTAG_XRESOLUTION, dots(resolution_.x, kTagXResolution));
-    TIFFSetField(tiff, TIFFTAG_YRESOLUTION, dots(resolution_.y, kTagYResolution));
+    TIFFSetField(tiff, TIFFTAG_XRESOLUTION, across);
+    TIFFSetField(tiff, TIFFTAG_YRESOLUTION, down);
 }
 
 void TiffWriter::SetDescriptions() {

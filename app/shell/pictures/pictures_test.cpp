@@ -253,6 +253,9 @@ TEST_F(PictureTest, ResolutionsTurnWithTheFile) {
         ASSERT_EQ(RotatePictureFile(folder / "a.tif", 90), RotateFault::None);
         EXPECT_EQ(Output("exiftool -s3 -XResolution -YResolution a.tif"), seen);
     }
+    Shell("convert " + kDrawing + "silent.tif");
+    ASSERT_EQ(RotatePictureFile(folder / "silent.tif", 90), RotateFault::None);
+    EXPECT_EQ(Output("exiftool -s3 -XResolution -YResolution silent.tif"), "");
 }
 
 TEST_F(PictureTest, ATurnedTiffStaysPacked) {
