@@ -155,12 +155,7 @@ TEST_F(SecondStart, LeavesTheOrderOfThePicturesBeforeToTheUser) {
         DismissSplash();
         Click("rado_hori");
         for (const char* way : {"butn_back", "butn_close"}) {
-            ChooseMenu("menu_help", "mece_about1");
-            Control("cata_about");
-            EXPECT_EQ(StartAgain({row[0], row[1]}), 0);
-            EXPECT_EQ(StartAgain({row[2], row[3]}), 0);
-            Press("Esc");
-            WaitForOrder({"row-1", "row-2"});
+            OpenTwoSets(row);
             Settle();
             Click(way);
             WaitForOrder({"row-3", "row-4"});

@@ -1,5 +1,4 @@
 // Logging out, turning the machine off, or killing the program, with a panorama that isn't saved.
-#include "app/journeys/harness/album_steps.h"
 #include "app/journeys/harness/journey.h"
 #include "app/journeys/harness/script.h"
 #include "app/shell/dialogs/progress_dialog.h"
@@ -49,12 +48,7 @@ TEST_F(Journey, PicturesThatOnlyWaitHoldUpNoLogout) {
     Start({}, [&] {
         DismissSplash();
         Click("rado_hori");
-        ChooseMenu("menu_help", "mece_about1");
-        Control("cata_about");
-        EXPECT_EQ(StartAgain({row[0], row[1]}), 0);
-        EXPECT_EQ(StartAgain({row[2], row[3]}), 0);
-        Press("Esc");
-        WaitForOrder({"row-1", "row-2"});
+        OpenTwoSets(row);
         LogOut();
         EXPECT_FALSE(isCalledOff);
         EndSession();

@@ -1,5 +1,6 @@
 #include "platform/windows/shared_windows.h"
 
+#include "platform/kernel/named_lock.h"
 #include "platform/kernel/test_folder.h"
 #include "platform/system/text.h"
 #include "platform/windows/messages.h"
@@ -42,5 +43,6 @@ TEST(SharedWindows, AreFoundWhileTheyLiveAndHearWhatIsPosted) {
     DestroyWindow(window);
     EXPECT_FALSE(FindWindowW(u"Shared", title.c_str()));
     DestroyWindow(left);
+    unlink(PathSharedByUser(u"Shared " + title).c_str());
     unsetenv("XDG_RUNTIME_DIR");
 }

@@ -1,5 +1,6 @@
 #include "app/journeys/harness/journey.h"
 
+#include "app/journeys/harness/album_steps.h"
 #include "app/journeys/harness/processes.h"
 #include "app/journeys/harness/script.h"
 #include "app/shell/base/folders.h"
@@ -115,6 +116,15 @@ int Journey::StartAgain(const std::vector<std::string>& arguments) {
     ChildProcess second(command);
     WaitFor("the end of the second start", [&] { return second.HasEnded(); });
     return second.Wait();
+}
+
+void Journey::OpenTwoSets(const std::vector<std::string>& row) {
+    ChooseMenu("menu_help", "mece_about1");
+    Control("cata_about");
+    EXPECT_EQ(StartAgain({row[0], row[1]}), 0);
+    EXPECT_EQ(StartAgain({row[2], row[3]}), 0);
+    Press("Esc");
+    WaitForOrder({"row-1", "row-2"});
 }
 
 std::vector<std::string> Journey::AddPictures(const Series& series, int enlargement) {

@@ -49,6 +49,9 @@ protected:
     void Start(const std::vector<std::string>& arguments, const std::function<void()>& script);
     // For a script: starts the program's file once more, and answers its exit code.
     int StartAgain(const std::vector<std::string>& arguments);
+    // For a script, with "Row" chosen: two more starts, while a dialog is open. The first pair of the row is
+    // then put in order, and the second waits behind it.
+    void OpenTwoSets(const std::vector<std::string>& row);
     // Outside Start, the program's libraries may only be used in here.
     void InOwnProcess(const std::function<void()>& work);
 
