@@ -121,6 +121,8 @@ TEST_F(Saving, WritesEveryKindOfPictureAndReplacesNone) {
         WillChooseFiles({folder});
         Click("butn_Mopen");
         WaitForText("cedt_text1", folder + "/");
+        Type("ab"); // without a click into the field
+        WaitForText("cedt_text", "ab");
         std::string tooLong; // for the disk, which counts bytes
         for (int i = 0; i < 125; i++)
             tooLong += "ü";

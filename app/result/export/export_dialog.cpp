@@ -177,6 +177,7 @@ void CExportDialog::Browse() {
     if (PathsExist({path}, LongWork(kStringLoading).ForErrand(kShortPatience)) == true)
         ProposeName();
     ShowFolder();
+    FocusName(); // which is typed next; on the button, its first blank would ask for the folder again
 }
 
 LRESULT CExportDialog::OnMessage(UINT message, WPARAM wParam, LPARAM, bool* handled) {
