@@ -66,21 +66,21 @@ TEST(LineUp, LinesGoOnThroughTheSeam) {
              LookAtWorld(row - isSecond * 9, column, pixel);
          },
          10, 2, 50},
-        {"a narrower one",
+        {"a wall in a very narrow one, whose edges are no lines",
          [](double row, double column, bool isSecond, uint8_t* pixel) {
-             LookAtWorld(row, column - isSecond * 6, pixel);
+             LookAtWall(0.5, row, column - isSecond * 6, pixel);
          },
-         10, 2, 30},
+         5, 2, 20},
         {"as far as is searched",
          [](double row, double column, bool isSecond, uint8_t* pixel) {
              LookAtWorld(row - isSecond * 32, column - isSecond * 32, pixel);
          },
-         10, 2},
+         10, 0.5},
         {"as far to the other side",
          [](double row, double column, bool isSecond, uint8_t* pixel) {
              LookAtWorld(row + isSecond * 32, column + isSecond * 32, pixel);
          },
-         10, 2},
+         10, 0.5},
         {"a seam from what is far to what is near",
          [](double row, double column, bool isSecond, uint8_t* pixel) {
              LookAtWorld(row - isSecond * (column < kSeam ? 0 : 9), column, pixel);
@@ -268,31 +268,37 @@ TEST(LineUp, PostsBesideTheSeamStayStraight) {
 TEST(LineUp, WhatAPictureDoesNotCoverIsNotMixedIntoItsEdge) {
     constexpr int kSide = 200, kHalf = kSide / 2, kLevel = 100;
     const SeamCourse seam{{{0, 0, kSide, kSide}, true}, std::vector<int>(kSide, kHalf)};
-    Layer round(seam.overlap, 0), whole(seam.overlap, 0);
+    // They go on beside their overlap.
+    Layer round(Inflated(seam.overlap, 30, 10), 0), whole(round.Place(), 0);
+    const RECT& place = round.Place();
     for (Layer* layer : {&round, &whole})
-        for (int y = 0; y < kSide; y++)
-            for (int x = 0; x < kSide; x++)
+        for (int y = place.top; y < place.bottom; y++)
+            for (int x = place.left; x < place.right; x++)
                 if (layer == &whole || std::hypot(x - kHalf, y - kHalf) < 60) {
-                    SetRun(layer->mask.Row(y), x, x + 1);
+                    SetRun(layer->mask.Row(y - place.top), x - place.left, x - place.left + 1);
                     std::fill_n(layer->Pixel(x, y), kChannels, uint8_t(kLevel));
                 }
     LineUp(seam, 1, std::vector<SeamShift>(20, {3.3f, 2.7f}), kSide, seam.overlap, round, whole);
-    for (int y = 0; y < kSide; y++)
-        for (int x = 0; x < kSide; x++)
-            ASSERT_EQ(round.mask.Get(x, y) ? *round.Pixel(x, y) : kLevel, kLevel) << x << ", " << y;
+    for (int y = place.top; y < place.bottom; y++)
+        for (int x = place.left; x < place.right; x++)
+            ASSERT_EQ(*round.Pixel(x, y), round.mask.Get(x - place.left, y - place.top) ? kLevel : 0)
+                << x << ", " << y;
 }
 
 TEST(LineUp, EdgesMoveFromAnywhereAndStayBlackAndWhite) {
     constexpr int kSide = 400, kEdge = 55, kFarOff = 75; // where the seam's reach ends
+    constexpr int kBehind = 300;
     for (const bool sideBySide : {true, false}) {
         SeamCourse seam{{{0, 0, kSide, kSide}, sideBySide}, std::vector<int>(kSide, kSide / 2)};
         seam.columns[0] += 60;
+        seam.columns[2] -= 60;
         Layer part(seam.overlap, 0), whole(seam.overlap, 0);
         for (int row = 0; row < kSide; row++)
             for (int column = 0; column < kSide; column++) {
                 const POINT at = seam.At(row, column);
                 SetRun(whole.mask.Row(at.y), at.x, at.x + 1);
-                std::fill_n(whole.Pixel(at.x, at.y), kChannels, uint8_t(column < kEdge ? 0 : 255));
+                const int edge = row == 2 ? kBehind : kEdge;
+                std::fill_n(whole.Pixel(at.x, at.y), kChannels, uint8_t(column < edge ? 0 : 255));
             }
         // What lies there is moved by all of it, since the first picture shows nothing. Nor does that hide
         // it.
@@ -306,7 +312,10 @@ TEST(LineUp, EdgesMoveFromAnywhereAndStayBlackAndWhite) {
         for (int column = kFarOff; column < kSide; column++)
             EXPECT_GE(look(column), look(column - 1)) << column;
         EXPECT_EQ(look(kFarOff + 10), 255);
+        EXPECT_EQ(look(kFarOff, kSide - 1), 0) << "nor do edges of the picture";
         EXPECT_EQ(look(kFarOff, 0), 255) << "the seam runs too far away there";
+        EXPECT_EQ(look(kBehind - 1, 2), 0) << "and here on its other side";
+        EXPECT_EQ(look(kBehind, 2), 255);
     }
 }
 
@@ -324,10 +333,10 @@ TEST(LineUp, RowsHangOnWhatMovesAsFarAsThem) {
 TEST(LineUp, CellsThatOnePictureLacksAreTheOthers) {
     EXPECT_EQ(ShiftCell(300), 1);
     EXPECT_EQ(ShiftCell(8000), 2 * ShiftCell(4000));
-    const SeamCourse seam{{{0, 0, 8, 2}, true}, {4, 4}};
-    Layer a(seam.overlap, 0x646464), b(seam.overlap, 0x3C3C3C);
+    const SeamCourse seam{{{10, 5, 18, 7}, true}, {4, 4}};
+    Layer a({7, 5, 18, 7}, 0x646464), b(seam.overlap, 0x3C3C3C);
     for (int y = 0; y < 2; y++) {
-        SetRun(a.mask.Row(y), 0, 4);
+        SetRun(a.mask.Row(y), 3, 7);
         SetRun(b.mask.Row(y), 2, 6);
     }
     const GreyPair cells = ReadCells(seam, 2, a, b);

@@ -83,7 +83,8 @@ TEST(SeamChoice, CutsNoNearThings) {
         {"but what is darker may be one",
          [](double row, double column, bool isSecond, uint8_t* pixel) {
              const double grain = int(row + column) % 2 ? 30 : -30;
-             Paint(pixel, column < kWidth / 2 ? (isSecond ? 255 : 130) : 100 + isSecond * grain);
+             const double wall = isSecond == (row < kRows / 2) ? 255 : 130;
+             Paint(pixel, column < kWidth / 2 ? wall : 100 + isSecond * grain);
          },
          kWidth / 2, kWidth - 1},
         {"grass is cut rather at the edges of its tufts than through every blade",
@@ -133,6 +134,19 @@ TEST(SeamChoice, CutsNoNearThings) {
             // What is kept for moving it by hand finds the same again.
             EXPECT_EQ(FindSeam(map).Words(), seam.Words());
         }
+}
+
+TEST(SeamChoice, PicturesMayPartAlongTheSeam) {
+    const DrawnSeam scene([](double, double, bool, uint8_t* pixel) { Paint(pixel, 100); }, true);
+    SeamMap map{kWidth, kRows, std::vector<uint16_t>(size_t(kWidth) * kRows)};
+    const auto isApart = [](int row) { return row >= 350 && row < 360; };
+    for (int row = 0; row < kRows; row++) // they share one half, or the other
+        std::fill_n(map.Row(row) + (isApart(row) ? 0 : kWidth / 2), kWidth / 2 + 1, SeamMap::kUncovered);
+    std::fill_n(map.Row(0), kWidth, SeamMap::kUncovered);
+    const SeamLine seam = ChooseSeam({scene.a.Place(), true}, 1, scene.a, scene.b, map);
+    EXPECT_EQ(seam.FirstRow(), 1);
+    for (int row = 1; row < kRows; row++)
+        EXPECT_EQ(seam.Column(row) == SeamLine::kNoColumn, isApart(row)) << row;
 }
 
 } // namespace

@@ -42,7 +42,7 @@ TEST(SeamSearch, GoesStraightOnWhereWaysCostTheSame) {
         EXPECT_EQ(FindSeam({4, 2, c.cells}).Words(), SeamLine(0, c.columns).Words())
             << testing::PrintToString(c.cells);
     // In a white sky it ends as far from both edges as it can.
-    EXPECT_EQ(FindSeam(Map(41, 64, 0)).Words(), SeamLine(0, std::vector<uint16_t>(64, 20)).Words());
+    EXPECT_EQ(FindSeam(Map(41, 64, 1)).Words(), SeamLine(0, std::vector<uint16_t>(64, 20)).Words());
     // A seam that is led there follows it.
     const SeamMap even = Map(4, 40, 5);
     EXPECT_EQ(RerouteSeam(even, FindSeam(even), {{0, 20}, {-1, -1}, {-1, -1}})->Words(),
