@@ -40,7 +40,6 @@ int32_t MosAutoStyleStitch(StitchSession* stitch, COLORREF background, const Ima
     return Guarded([&] {
         const int count = *columns * *rows;
         stitch->background = background;
-        stitch->grid.mode = kLayoutRow;
         stitch->LoadList(count, paths, sizes);
         LeaveOutCopies(*stitch);
         ChooseAutoStyleLayout(*stitch);

@@ -196,6 +196,9 @@ TEST(UnorderedStitch, KeepsFlatOriginalsFlat) {
     paths[2 * kPathUnits] = u'b';
     int32_t columns = 3, rows = 1, layout = -1;
     void* result = nullptr;
+    // Nothing stays of an earlier stitch.
+    stitched.stitch->background = 0;
+    stitched.stitch->grid.mode = kLayoutTiles;
     EXPECT_EQ(MosAutoStyleStitch(stitched.stitch, 0xFFFFFF, stitched.world.Sizes(), &columns, &rows,
                                  paths.data(), &layout, &result, nullptr, nullptr, nullptr, nullptr, nullptr),
               0);
@@ -219,13 +222,16 @@ TEST(UnorderedStitch, StopsAtEveryStage) {
 }
 
 TEST(UnorderedStitch, RefusesWhatItCannotUse) {
-    int32_t columns = 0, rows = 1;
+    StitchSession session;
     void* result = nullptr;
     char16_t path[260] = {};
     const ImageSize size{1, 1};
-    EXPECT_EQ(MosAutoStyleStitch(nullptr, 0, &size, &columns, &rows, path, nullptr, &result, nullptr, nullptr,
-                                 nullptr, nullptr, nullptr),
-              kStitchNoPicture);
+    for (auto [stitch, side] :
+         {std::pair<StitchSession*, int32_t>{nullptr, 1}, {&session, 0}, {&session, 1 << 16}})
+        EXPECT_EQ(MosAutoStyleStitch(stitch, 0, &size, &side, &side, path, nullptr, &result, nullptr, nullptr,
+                                     nullptr, nullptr, nullptr),
+                  kStitchNoPicture)
+            << side;
     PhotographedWorld none({});
     EXPECT_EQ(StitchUnordered(none).code, kStitchNoPicture);
 }

@@ -103,7 +103,7 @@ int32_t MosAutoStitch(StitchSession* stitch, COLORREF background, int32_t* colum
         }
         // Flat pictures have neither overlaps nor seams to show.
         GiveResults(*stitch, {result, overlaps, overlapCount, seams, seamCount, crop}, !stitch->IsPlanar());
-        if (paths && (grid.columns != *columns || grid.rows != *rows))
+        if (paths)
             GiveOrder(*stitch, *columns, *rows, paths);
     });
 }

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <random>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -173,11 +174,50 @@ TEST(PictureList, ACopyKeepsItsPlaceWhenTheStitchFails) {
     EXPECT_EQ(NamesInList(*withCopy.stitch), "abcd");
 }
 
-TEST(PictureList, TheLowerPartOfAPictureIsNoCopy) {
-    Album withPart({{"a", 0, -40, 320, 160, true}, {"b", 0, 0, 320, 240, true}, {"c", 200, 0}});
-    ASSERT_EQ(withPart.Load(), 0);
-    LeaveOutCopies(*withPart.stitch);
-    EXPECT_EQ(NamesInList(*withPart.stitch), "abc");
+TEST(PictureList, LosesCopiesAndNothingElse) {
+    const struct {
+        const char* name;
+        std::vector<Photograph> photographs;
+        const char* left;
+    } cases[] = {
+        {"the lower part of a picture",
+         {{"a", 0, -40, 320, 160, true}, {"b", 0, 0, 320, 240, true}, {"c", 200, 0}},
+         "abc"},
+        {"walls of different widths",
+         {{.name = "a", .yaw = 0, .pitch = 0, .width = 160, .bareLeft = 160},
+          {.name = "b", .yaw = 0, .pitch = 0, .bareLeft = 320},
+          {"c", 30, 0}},
+         "abc"},
+        {"only copies", {{"a", 0, 0}, {"a", 0, 0}, {"a", 0, 0}}, "aa"},
+        {"several of one", {{"a", 0, 0}, {"b", 30, 0}, {"c", 0, 0}, {"d", 0, 0}, {"e", 0, 0}}, "ab"},
+    };
+    for (const auto& [name, photographs, left] : cases) {
+        SCOPED_TRACE(name);
+        Album album(photographs);
+        ASSERT_EQ(album.Load(), 0);
+        const std::string all = NamesInList(*album.stitch);
+        LeaveOutCopies(*album.stitch);
+        EXPECT_EQ(NamesInList(*album.stitch), left);
+        album.stitch->grid.TakeDroppedBack();
+        EXPECT_EQ(NamesInList(*album.stitch), all);
+    }
+    // What differs in fine detail is no copy, even if it looks the same from afar.
+    Album alike({{"a", 0, 0}, {"b", 0, 0}, {"c", 30, 0}});
+    ASSERT_EQ(alike.Load(), 0);
+    static_cast<uint8_t*>(alike.stitch->grid.entries[1].levels[2].get())[sizeof(BITMAPINFOHEADER)] ^= 1;
+    LeaveOutCopies(*alike.stitch);
+    EXPECT_EQ(NamesInList(*alike.stitch), "abc");
+}
+
+TEST(PictureList, AGridKeepsACopyInItsPlace) {
+    Album album({{"a", 0, 0}, {"b", 32, 0}, {"a", 0, 0}, {"d", 33, 22}}, kLayoutTiles);
+    ASSERT_EQ(album.Load(), 0);
+    int32_t columns = 2, rows = 2;
+    void* result = nullptr;
+    EXPECT_EQ(MosAutoStitch(album.stitch, 0, &columns, &rows, nullptr, &result, nullptr, nullptr, nullptr,
+                            nullptr, nullptr),
+              0);
+    EXPECT_EQ(NamesInList(*album.stitch), "abad");
 }
 
 TEST(PictureList, EachPictureKeepsItsPlaceWhenTheNextStitchFails) {
@@ -244,6 +284,11 @@ TEST(PictureList, RefusesWhatItCannotUse) {
         EXPECT_EQ(MosLoadImages(album.stitch, 1, paths + 2 * kPathUnits, album.world.Sizes() + 2), 0);
         EXPECT_EQ(album.Load(), kStitchNoPicture) << "far too large beside the dot";
         EXPECT_EQ(MosLoadImages(album.stitch, 2, paths, album.world.Sizes()), 0) << "the handle still works";
+        int32_t three = 3, one = 1;
+        void* result = nullptr;
+        EXPECT_EQ(MosAutoStitch(album.stitch, 0, &three, &one, nullptr, &result, nullptr, nullptr, nullptr,
+                                nullptr, nullptr),
+                  kStitchNoPicture);
         EXPECT_EQ(MosLoadImages(album.stitch, 0, paths, sizes), 0);
         int32_t columns = 0, rows = 0;
         EXPECT_EQ(MosAutoOrder(album.stitch, album.world.Paths(), &columns, &rows, 1, 4, 4), 0);
@@ -289,8 +334,11 @@ TEST(PictureList, LevelsAndLensFollowTheSizes) {
         StitchSession* stitch = MosCreateStitch(kLayoutRow, c.alignmentLevel, kModelOptionGiven, &callbacks);
         EXPECT_EQ(MosLoadImages(stitch, 1, world.Paths(), world.Sizes()), 0);
         const double focal = stitch->camera.focalLength;
+        world.reports.clear();
         EXPECT_EQ(MosLoadImages(stitch, 1, world.Paths() + kPathUnits, world.Sizes() + 1), 0);
         EXPECT_EQ(stitch->coarsestLevel, c.coarsest);
+        EXPECT_EQ(std::set(world.reports.begin(), world.reports.end()).size(), c.coarsest + 2u)
+            << "each level moves the bar";
         EXPECT_EQ(stitch->finestLevel, c.finest);
         if (c.coarsest > 1) {
             EXPECT_EQ(stitch->grid.entries[0].levels[1] == nullptr, c.alignmentLevel == 2);
@@ -305,8 +353,10 @@ TEST(PictureList, TheHostHandsOverColourPictures) {
     StitchCallbacks callbacks{};
     callbacks.loadImage = [](const char16_t*, void** dib, void*) {
         CImage picture;
-        picture.Create(80, 60, bits);
-        *dib = picture.Detach();
+        if (bits > 0) {
+            picture.Create(80, 60, bits);
+            *dib = picture.Detach();
+        }
         return 0;
     };
     callbacks.releaseImage = [](void** dib, void*) { FreeBlock(*dib); };
@@ -314,10 +364,12 @@ TEST(PictureList, TheHostHandsOverColourPictures) {
     char16_t path[kPathUnits] = u"a";
     StitchSession* stitch = MosCreateStitch(kLayoutRow, 0, 0, &callbacks);
     for (const auto& [depth, code] :
-         {std::pair{24, kStitchDone}, {8, kStitchNoPicture}, {32, kStitchNoPicture}}) {
+         {std::pair{24, kStitchDone}, {8, kStitchNoPicture}, {32, kStitchNoPicture}, {0, kStitchDone}}) {
         bits = depth;
         EXPECT_EQ(MosLoadImages(stitch, 1, path, &size), code) << depth;
     }
+    EXPECT_THROW(LevelPicture(*stitch, stitch->grid.entries[0], 0), CodedError) << "there was none";
+    stitch->FreeLevelOfAll(0);
     bits = 24;
     path[0] = 0;
     EXPECT_EQ(MosLoadImages(stitch, 1, path, &size), kStitchNoPicture);
