@@ -165,6 +165,7 @@ TEST_F(Saving, WritesEveryKindOfPictureAndReplacesNone) {
     EXPECT_TRUE(RunCommand("test $(identify -format %Q '" + base + ".JPG') = 70"));
     for (const char* ending : {".BMP", ".TGA"})
         EXPECT_TRUE(SeenByMagick(base + ending) == pixels) << ending;
+    EXPECT_EQ(Tags("-PixelsPerMeterX -PixelsPerMeterY", base + ".BMP"), "9843\n9843\n"); // 250 an inch
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder), {}), 4);
 
     Start({}, [&] {

@@ -47,19 +47,18 @@ void CopyPlace(const Panorama& panorama, ZelObject target) {
             target);
 }
 
-void SetResolutionTags(ZelObject picture, SIZE resolution) {
-    constexpr int32_t kTagResolutionX = 11014, kTagResolutionY = 11015, kTagResolutionUnit = 11017;
-    int32_t across[] = {resolution.cx, 1}, down[] = {resolution.cy, 1};
+void SetResolution(ZelObject picture, SIZE dotsPerInch) {
+    constexpr int32_t kTagResolutionUnit = 11017;
     uint16_t inches = 2;
-    for (const PicturePropertyRecord& tag : {PicturePropertyRecord{kTagResolutionX, across, sizeof across},
-                                             {kTagResolutionY, down, sizeof down},
-                                             {kTagResolutionUnit, &inches, sizeof inches}})
-        Send(picture, kPictureSetMetadata, 0, &tag);
+    const PicturePropertyRecord unit = {kTagResolutionUnit, &inches, sizeof inches};
+    Send(picture, kPictureSetResolutionX, dotsPerInch.cx);
+    Send(picture, kPictureSetResolutionY, dotsPerInch.cy);
+    Send(picture, kPictureSetMetadata, 0, &unit);
 }
 
 bool WriteImageFile(const Panorama& panorama, ZelObject picture, const std::u16string& path,
                     const ExportSettings& settings) {
-    SetResolutionTags(picture, panorama.OutputResolution());
+    SetResolution(picture, panorama.OutputResolution());
     const JpegSaveOptions jpeg = {0, settings.quality};
     return RunExport([&](ExportProgress& progress) {
         if (!progress.Save(picture, path, GetFormatIdForPath(path), {0, 100},
