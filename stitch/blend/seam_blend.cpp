@@ -22,6 +22,13 @@ uint16_t Difference(const uint8_t* p, const uint8_t* q) {
     return static_cast<uint16_t>(std::abs(p[0] - q[0]) + std::abs(p[1] - q[1]) + std::abs(p[2] - q[2]));
 }
 
+// Clouds and walls fade where the other picture shows them burnt out. What is dark would shine through.
+bool FadesIntoWhite(const uint8_t* p, const uint8_t* q) {
+    constexpr int kWhite = 3 * 240, kBright = 3 * 130;
+    const int a = p[0] + p[1] + p[2], b = q[0] + q[1] + q[2];
+    return std::max(a, b) >= kWhite && std::min(a, b) >= kBright;
+}
+
 int CellOf(const StitchSession& session) {
     return ShiftCell(std::max(session.largestWidth, session.largestHeight) >> session.finestLevel);
 }
@@ -298,8 +305,10 @@ void SeamBlender::MeasureAlike(const SeamRows& rows, SeamMeasures& measures) con
     const int half = BandWidth(session_, place_);
     ForRows(std::max<int>(rows.first, rows_.top), std::min<int>(rows.last, rows_.bottom), [&](int row) {
         const auto isAlike = [&](int column) {
-            return pair.Meet(row, column) &&
-                   Difference(pair.a.Pixel(row, column), pair.b.Pixel(row, column)) <= kAlike;
+            if (!pair.Meet(row, column))
+                return false;
+            const uint8_t *a = pair.a.Pixel(row, column), *b = pair.b.Pixel(row, column);
+            return Difference(a, b) <= kAlike || FadesIntoWhite(a, b);
         };
         const int seam = course.columns[row];
         const auto cellsTo = [&](int side) {

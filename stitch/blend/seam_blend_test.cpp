@@ -64,14 +64,17 @@ TEST(SeamBlender, PicturesGoOverAsFarAsTheyAreAlike) {
         SeamRows things;
         bool left, right; // whether much of the other picture is left beside the seam
         int finestLevel = 4;
-        SeamRows shared = {0, kWidth}; // the second one begins there, and the first one ends
+        SeamRows shared = {0, kWidth};         // the second one begins there, and the first one ends
+        uint8_t firstElse = 0, secondElse = 0; // in the other channels
     } cases[] = {{"alike", 140, 0, {}, true, true},
                  {"alike in a larger picture", 140, 0, {}, true, true, 2},
                  {"not alike", 150, 0, {}, false, false},
                  {"something else beside the seam", 140, 250, {kSeam + 4, kWidth}, true, false},
                  {"on its other side", 140, 250, {0, kSeam - 3}, false, true},
                  {"something else right at it", 140, 250, {kSeam, kSeam + 1}, false, false},
-                 {"little is shared", 140, 0, {}, false, false, 4, {kSeam - 3, kSeam + 4}}};
+                 {"little is shared", 140, 0, {}, false, false, 4, {kSeam - 3, kSeam + 4}},
+                 {"a cloud and burnt-out sky", 250, 0, {}, true, true, 4, {0, kWidth}, 200, 255},
+                 {"a branch and burnt-out sky", 250, 0, {}, false, false, 4, {0, kWidth}, 100, 255}};
     for (const auto& c : cases)
         for (const bool sideBySide : {true, false}) {
             SCOPED_TRACE(c.name);
@@ -99,6 +102,8 @@ TEST(SeamBlender, PicturesGoOverAsFarAsTheyAreAlike) {
                     for (int column = columns.first; column < columns.last; column++) {
                         const POINT at = course.At(row, column);
                         SetRun(layer->mask.Row(at.y), at.x, at.x + 1);
+                        std::fill_n(layer->Pixel(at.x, at.y), kChannels,
+                                    isFirst ? c.firstElse : c.secondElse);
                         look(*layer, row, column) = uint8_t(isFirst ? 100 : shown(column));
                     }
             }
