@@ -32,7 +32,7 @@ constexpr size_t kMaskHead = 28, kWordsHead = 8; // bytes
 // A picture's file holds upright strips of it, one above the other: of wide rows each would have to be read
 // by itself.
 int StripWidth(int width) {
-    constexpr int kMost = 512;
+    constexpr int kMost = 256;
     return static_cast<int>(DivideUp(width, DivideUp(width, kMost)));
 }
 
