@@ -118,6 +118,7 @@ TEST(Registration, TakesRedundantPicturesOut) {
         EXPECT_EQ(steps.stitch->grid.count, 4);
     } // the engine has one host at a time
     Album album({{"a", 0, 0}, {"b", 4.5, 0}, {"c", 30, 0}, {"d", 62, 0}}, kLayoutRow);
+    album.stitch->finestLevel = 1; // at which the second one goes
     AlignPictures(*album.stitch);
     ImageGrid& grid = album.stitch->grid;
     ASSERT_EQ(grid.columns, 3);
@@ -126,6 +127,7 @@ TEST(Registration, TakesRedundantPicturesOut) {
     EXPECT_EQ(grid.entries[1].path, u"c");
     EXPECT_EQ(grid.entries[3].path, u"b");
     EXPECT_LT(LinkError(*album.stitch, grid.Pairs()[0], {"a", 0, 0}, {"c", 30, 0}), 0.6);
+    EXPECT_GT(grid.Pairs()[0].Link().points.size(), 30u) << "looked for where the two overlap";
 }
 
 TEST(Registration, OfTwoThatShowTheSameACroppedOneGoes) {
