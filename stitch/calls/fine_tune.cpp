@@ -57,8 +57,6 @@ int32_t MosFineTuneEx(StitchSession* stitch, POINT* pairs, int32_t count, int32_
         return kStitchNoMemory;
     if (count < kFewestPoints || count > kMaximumLinkPoints)
         return kStitchFailed;
-    if (stitch->grid.entries.empty())
-        return kStitchNoPicture;
     return Guarded([&] {
         std::vector<LinkPoint> points;
         for (int i = 0; i < count; i++) {

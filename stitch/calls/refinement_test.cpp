@@ -152,6 +152,11 @@ TEST(Refinement, ASeamKeepsOffTheEdgeOfItsOverlap) {
             EXPECT_EQ(MosAdjustPath(&session, 0, 0, 1, &edit, 1, &changed, &path, nullptr), 0);
             EXPECT_EQ(changed, beside) << point.x << ", " << point.y;
         }
+    const SeamEdit inside{20, 40, -1, -1, -1, -1};
+    uint16_t* none = nullptr;
+    int32_t changed = -1;
+    EXPECT_EQ(MosAdjustPath(&session, 0, 0, 1, &inside, 1, &changed, &none, nullptr), 0);
+    EXPECT_EQ(changed, 0) << "a host without a seam has none to move";
 }
 
 // A long seam, of which a short piece is moved.
@@ -166,8 +171,7 @@ protected:
         const POINT first = at(row - 20, 0), through = at(row, by), last = at(row + 20, 0);
         const SeamEdit edit{through.x, through.y, first.x, first.y, last.x, last.y};
         int32_t changed = 0;
-        void* result = nullptr;
-        EXPECT_EQ(MosAdjustPath(stitched.stitch, 0, 0, toRight, &edit, 0, &changed, &seam, &result), 0);
+        EXPECT_EQ(MosAdjustPath(stitched.stitch, 0, 0, toRight, &edit, 0, &changed, &seam, nullptr), 0);
         EXPECT_EQ(changed, 1);
     }
 
@@ -453,9 +457,10 @@ TEST(Refinement, PointsPutAPairRight) {
     EXPECT_EQ(MosAutoMatch(&stitch, 0, 0, 1, 1, &there, &here), 0);
     EXPECT_EQ(MosAutoMatch(&stitch, 2, 0, 1, 1, &there, &here), kStitchNoPicture) << "nor the first one's";
     // A point that the user put beside its place goes there, from farther away the smaller the view is.
-    for (const auto& [viewScale, isFound] : {std::pair(0.5, true), {1.0, false}}) {
+    for (const auto& [viewScale, away, isFound] :
+         {std::tuple(0.5, 50, true), {1.0, 50, false}, {0.1, 90, true}, {0.1, 130, false}}) {
         const POINT spot{points.values[2], points.values[3]};
-        POINT put{points.values[0] + 50, points.values[1]};
+        POINT put{points.values[0] - away, points.values[1]};
         EXPECT_EQ(MosAutoMatch(&stitch, 0, 0, 1, viewScale, &spot, &put), 0);
         EXPECT_EQ(std::abs(put.x - points.values[0]) < 3, isFound);
     }

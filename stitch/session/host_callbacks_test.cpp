@@ -75,6 +75,7 @@ TEST(HostCallbacks, LargeBlocksServeAgainForOthersOfTheirSize) {
         held.erase(block);
     };
     SetHost(callbacks);
+    void* last = nullptr;
     {
         const BlockRecycling recycling;
         void* first = AllocateBlock(40 * kMegabyte);
@@ -99,9 +100,13 @@ TEST(HostCallbacks, LargeBlocksServeAgainForOthersOfTheirSize) {
         room = 0;
         EXPECT_THROW(AllocateBlock(500 * kMegabyte), std::bad_alloc);
         room = 1000 * kMegabyte;
+        last = AllocateBlock(100 * kMegabyte);
         FreeBlock(AllocateBlock(40 * kMegabyte));
-        EXPECT_FALSE(held.empty());
+        EXPECT_EQ(held.size(), 2u);
     }
-    EXPECT_TRUE(held.empty());
+    EXPECT_EQ(held.size(), 1u);
+    FreeBlock(last);
+    FreeBlock(AllocateBlock(40 * kMegabyte));
+    EXPECT_TRUE(held.empty()) << "from now on nothing is kept";
     SetHost({});
 }
