@@ -12,17 +12,17 @@
 #include <cstring>
 #include <malloc.h>
 #include <sys/mman.h>
+#include <unistd.h>
 
 namespace {
 
 constexpr size_t kHead = 16;
-constexpr size_t kLargeBlock = 8 << 20;
 
 // The allocator itself would come to this, but late: until then the system hands out the same memory again
 // and again, which costs a picture's work a sixth of its time.
 constexpr int kLargestKept = 32 << 20, kMostSpare = 2 * kLargestKept;
-[[maybe_unused]] const bool isSet =
-    mallopt(M_MMAP_THRESHOLD, kLargestKept) && mallopt(M_TRIM_THRESHOLD, kMostSpare);
+const bool isSet = mallopt(M_MMAP_THRESHOLD, kLargestKept) && mallopt(M_TRIM_THRESHOLD, kMostSpare) &&
+                   mallopt(M_TOP_PAD, kLargestKept);
 
 constexpr unsigned kAddressBits = 48;
 constexpr unsigned kRegionBits = 26;
@@ -67,6 +67,19 @@ bool IsLive(HANDLE block) {
     return place.word && (place.word->load(std::memory_order_acquire) & place.bit);
 }
 
+// What the allocator has in reserve lies in large pages then, for whatever is taken from it next. Small ones
+// cost a stitch a sixth of its time.
+void PrepareReserve(size_t size) {
+    constexpr size_t kReserve = kLargestKept / 2;
+    size = std::max(size, kReserve);
+    if (char* reserve = static_cast<char*>(std::malloc(size))) {
+        // Of the main heap all that follows; other threads have heaps of their own beyond its end.
+        const ptrdiff_t toEnd = static_cast<char*>(sbrk(0)) - reserve;
+        PreferLargePages(reserve, std::max(toEnd, static_cast<ptrdiff_t>(size)));
+        std::free(reserve);
+    }
+}
+
 size_t& SizeOf(HANDLE block) {
     return *reinterpret_cast<size_t*>(static_cast<char*>(block) - kHead);
 }
@@ -91,13 +104,16 @@ void ReturnFreedMemory() {
 }
 
 HANDLE GlobalAlloc(UINT, size_t size) {
+    constexpr size_t kSmallBlock = 128 << 10;
+    if (isSet && size >= kSmallBlock && size < kLargestKept)
+        PrepareReserve(size);
     char* memory = size <= PTRDIFF_MAX - kHead ? static_cast<char*>(std::calloc(1, size + kHead)) : nullptr;
     if (!memory || !MakeRegion(reinterpret_cast<uintptr_t>(memory + kHead))) {
         std::free(memory);
         SetLastError(ERROR_NOT_ENOUGH_MEMORY);
         return nullptr;
     }
-    if (size >= kLargeBlock)
+    if (size >= kLargestKept)
         PreferLargePages(memory, size);
     HANDLE block = memory + kHead;
     SizeOf(block) = size;
