@@ -69,4 +69,21 @@ TEST(PyramidBlend, MixesBandsTooNarrowForAllLevels) {
     }
 }
 
+TEST(PyramidBlend, WhiteBesideAnEdgeStaysWhiteAndBlackStaysBlack) {
+    constexpr int kWidth = 40, kEdge = 20;
+    for (const int level : {0, 255}) {
+        Plane<int16_t> a(kWidth, 8), b(kWidth, 8);
+        Plane<int32_t> weights(kWidth, 8);
+        for (int i = 0; i < kWidth * 8; ++i) {
+            a.cells[i] = int16_t(i % kWidth < kEdge ? 255 - level : level);
+            b.cells[i] = int16_t(level);
+            weights.cells[i] = i % kWidth == kEdge ? kFullWeight : 0;
+        }
+        const Plane<uint8_t> mixed = BlendPyramids(a, b, MakeWeightPyramid(weights));
+        EXPECT_EQ(mixed.Row(4)[kEdge], level);
+        for (int x = kEdge; x < kWidth; ++x)
+            EXPECT_NEAR(mixed.Row(4)[x], level, 60) << x;
+    }
+}
+
 } // namespace
