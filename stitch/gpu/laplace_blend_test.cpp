@@ -64,12 +64,19 @@ TEST(DeviceBlending, OnlyASoundDeviceIsUsed) {
     int selected = 0;
     const auto present = [&] { return ++selected > 0; };
     EXPECT_FALSE(BlendDevice([] { return false; }, BlendOnProcessor).Select());
-    BlendDevice dark(present, [](float* a, const float* b, const float* weights, int width, int height) {
-        const bool done = BlendOnProcessor(a, b, weights, width, height);
-        std::for_each(a, a + 3 * width * height, [](float& level) { level -= 1; });
-        return done;
-    });
-    EXPECT_FALSE(dark.Select());
+    for (const int cells : {62 * 101, 1}) { // that it leaves too dark, all of them or one much
+        const auto isDark = [=](float* a, const float* b, const float* weights, int width, int height) {
+            const bool done = BlendOnProcessor(a, b, weights, width, height);
+            std::for_each(a, a + 3 * cells, [=](float& level) { level -= cells > 1 ? 1 : 50; });
+            return done;
+        };
+        EXPECT_FALSE(BlendDevice(present, isDark).Select()) << cells;
+    }
+    BlendDevice sound(present, BlendOnProcessor);
+    EXPECT_TRUE(sound.Select());
+    std::vector<float> band(3 * 62 * 32);
+    EXPECT_TRUE(sound.Blend(band.data(), band.data(), band.data(), 62, 32));
+    EXPECT_TRUE(sound.Select());
     for (const bool reportsSuccess : {false, true}) {
         int asked = 0;
         BlendDevice idle(present, [&](float*, const float*, const float*, int, int) {
