@@ -168,6 +168,13 @@ TEST(SeamLight, GoesOverWhereAPictureEndsBesideTheSeam) {
     }
 }
 
+TEST(SeamLight, OnlyWhatBothPicturesShowTellsTheLight) {
+    Scene scene(true, 1, 1.25);
+    scene.Hide(scene.b, kSeam + 5, kWidth, kRows);
+    scene.Share(60);
+    EXPECT_NEAR(scene.Pixel(scene.a, 0, kSeam)[2], scene.Pixel(scene.b, 0, kSeam)[2], 4);
+}
+
 TEST(SeamLight, FollowsWhatChangesMuchAlongTheSeamAndALittleAcrossIt) {
     constexpr int kMiddle = kRows / 2, kSettled = 90;
     const Scene before(true, 1, 1), left(true, 1.17, 1.17), right(true, 1.25, 1.25);
