@@ -195,13 +195,14 @@ struct Doors {
 };
 
 TEST(Exposure, WhatChangedInOneChannelColoursNone) {
-    for (int changed = 0; changed < 3; changed++) {
-        Doors::Colour door{100, 100, 100};
-        door[changed] = 160;
-        const Doors doors({100, 100}, {Doors::Colour{100, 100, 100}, door});
-        for (const ImageEntry& entry : doors.session.grid.entries)
-            EXPECT_NEAR(entry.exposure[changed][100], 100, 1) << changed;
-    }
+    for (int changed = 0; changed < 3; changed++)
+        for (const int level : {40, 160}) {
+            Doors::Colour door{100, 100, 100};
+            door[changed] = uint8_t(level);
+            const Doors doors({100, 100}, {Doors::Colour{100, 100, 100}, door});
+            for (const ImageEntry& entry : doors.session.grid.entries)
+                EXPECT_NEAR(entry.exposure[changed][100], 100, 1) << changed << " " << level;
+        }
 }
 
 TEST(Exposure, WhatIsBurntOutGetsAsBrightAsTheNeighbourIsShown) {
