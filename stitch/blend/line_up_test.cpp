@@ -242,6 +242,12 @@ TEST(LineUp, PostsBesideTheSeamStayStraight) {
              LookPastPost(row, column - isSecond * (row < kRows / 2 ? 0 : 8), kSeam + 25, column, pixel);
          },
          false},
+        {"only the second picture shows one",
+         [](double row, double column, bool isSecond, uint8_t* pixel) {
+             LookPastPost(row, column - isSecond * (row < kRows / 2 ? 0 : 8), isSecond ? kSeam + 25 : -99,
+                          column, pixel);
+         },
+         false},
         {"a thin pole farther off, before leaves",
          [](double row, double column, bool isSecond, uint8_t* pixel) {
              LookAtWorld(row, column - isSecond * (row < kRows / 2 ? 0 : 8), pixel);
