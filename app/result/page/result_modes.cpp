@@ -175,7 +175,7 @@ void CResultPage::ApplyQuickSharpen() {
 }
 
 void CResultPage::ApplyOperation(uint32_t operation, const void* parameters) {
-    LongWork work(kStringLoading);
+    LongWork work(kStringUpdating);
     bool isApplied = false;
     view_.RestDuring([&] {
         operationWork_ = &work;

@@ -98,6 +98,7 @@ enum StringId : int {
     kStringBack = 237,
     kStringFindingPrinters = 238,
     kStringHandOverFailed = 239,
+    kStringUpdating = 240,
     kStringNoArrangement = 260,
     kStringDoubtfulPair = 261, // two %s
     kStringPictureKinds = 270,

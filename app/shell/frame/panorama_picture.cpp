@@ -177,8 +177,10 @@ void Panorama::Restore() {
     if (!IsEdited()) {
         MoveCropFrame(first);
         finished_.crop.isMoved = false;
-        SetCropped(true);
-    } else if (ObjectRef picture = LoadToShow(finished_.asItCame)) {
+        return SetCropped(true);
+    }
+    const LongWork work(kStringUpdating);
+    if (ObjectRef picture = LoadToShow(finished_.asItCame)) {
         finished_ = {std::move(finished_.asItCame), std::move(picture), {first, first}};
         NotePicture(!isOpenedPicture_);
     }

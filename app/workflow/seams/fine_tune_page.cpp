@@ -215,7 +215,7 @@ void CFineTunePage::OnDone() {
         return;
     CStitchBridge& bridge = panorama_.StitchSession();
     {
-        const LongWork work(kStringLoading);
+        const LongWork work(kStringUpdating);
         if (!panorama_.TakeStitch(CachedPicture(view_.Picture()), bridge.GetCropRect(), bridge.GetFullTurn()))
             return;
     }
