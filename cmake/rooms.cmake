@@ -17,9 +17,13 @@
 # Without BUILD_TESTING there are only the first two.
 option(FUZZ "Build the fuzz targets (needs clang)" OFF)
 
+# What tests write for the user stays in the build's own home.
+file(MAKE_DIRECTORY ${CMAKE_BINARY_DIR}/home)
+
 # intercept_tls_get_addr: GCC 12's runtime guesses the bounds of a loaded library's thread-local block, wrongly when the
 # block happens to begin 16 bytes into a page, and the leak check then crashes. Leaks are found without the guess too.
 set(TEST_ENVIRONMENT
+    HOME=${CMAKE_BINARY_DIR}/home
     QT_QPA_PLATFORM=offscreen
     ASAN_OPTIONS=intercept_tls_get_addr=0
     LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/cmake/leaks.txt

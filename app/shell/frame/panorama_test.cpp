@@ -7,8 +7,6 @@ namespace {
 
 class PanoramaTest : public PictureTest {
 protected:
-    PanoramaTest() { setenv("XDG_DATA_HOME", folder.File("").c_str(), 1); }
-
     CachedPicture Draw(const std::string& size) {
         Shell("convert -size " + size + " -seed 1 plasma:orange-blue -depth 8 a.bmp");
         return CachedPicture(LoadPictureFromPath(folder / "a.bmp"));

@@ -14,6 +14,7 @@
 class PictureTest : public testing::Test {
 protected:
     PictureTest() {
+        setenv("XDG_DATA_HOME", folder.Path().c_str(), 1); // for the cache
         app_.InitInstance();
         LoadStringTable(ObjectRef::Take(Send(app_.ResourceSet(), kResourcesOpenLayout, 0, u"stringRes.vui")));
     }
