@@ -312,10 +312,12 @@ void MatchByKeypoints(const StitchSession& session, const GridPair& pair, int le
     UpdateOverlaps(pair, level);
 }
 
-// Whether one of the two pictures shows nothing that its neighbours don't.
+// Whether one of the two pictures shows nothing that its neighbours don't. Points that don't agree say
+// nothing of that: two strangers may have as many.
 bool IsOneRedundant(const GridPair& pair) {
     const POINT shift = ShiftOf(pair.Link());
-    return !HasFewPoints(pair.Link()) && StepOf(pair, 0, shift.x, shift.y) < kRedundantShift;
+    return pair.Link().pointsAgree && !HasFewPoints(pair.Link()) &&
+           StepOf(pair, 0, shift.x, shift.y) < kRedundantShift;
 }
 
 // Takes the picture at `place` out of its line, and joins the two beside it.

@@ -283,6 +283,18 @@ TEST(PairMatcher, OfPicturesThatShowTheSameOneStaysInALine) {
     }
 }
 
+TEST(PairMatcher, StrangersThatWereOnceMatchedInOnePlaceStayInALine) {
+    Neighbours line(kLayoutRow, false, {{0, 0}, {3000, 0}, {6000, 0}});
+    for (const GridPair& pair : line.session.grid.Pairs()) {
+        pair.Link().overlapThere = {0, 0, 2 * kWidth - 10, 2 * kHeight};
+        pair.Link().overlapHere = {10, 0, 2 * kWidth, 2 * kHeight};
+        pair.Link().points.assign(40, {10, 5, 5, 5}); // nobody knows whether they are right
+        pair.Link().transform = TransformOf(false, 5, 0);
+    }
+    MatchFineLevel(line.session, kLevel, {});
+    EXPECT_EQ(line.session.grid.count, 3);
+}
+
 TEST(PairMatcher, APointThatIsSetByHandMovesToWhatItShowsNearby) {
     const struct {
         const char* name;
