@@ -6,6 +6,7 @@
 #include "stitch/align/keypoints.h"
 #include "stitch/align/ransac.h"
 #include "stitch/align/transforms.h"
+#include "stitch/order/overlap_witness.h"
 #include "stitch/session/rows.h"
 
 #include <algorithm>
@@ -371,6 +372,20 @@ void MatchFineLevel(StitchSession& session, int level, ProgressBand band) {
         KeepIfRicher(before, link);
     };
     const HeldPictures held = MatchPairs(session, pairs, level, band, match);
+
+    // Small pictures confirm most pairs, and cost little. The search for the order may have looked there.
+    if (level == keypointLevel) {
+        std::set<int> asking;
+        for (size_t i = 0; i < pairs.size(); ++i)
+            for (const ImageEntry* entry : {pairs[i].picture, pairs[i].neighbour})
+                if (asksKeypoints[i])
+                    asking.insert(int(entry - grid.entries.data()));
+        OverlapWitness(session, std::max(ChooseKeypointLevel(session), level))
+            .Look({asking.begin(), asking.end()}, {band.end, band.end});
+        ParallelFor(int(pairs.size()), [&](int i) {
+            asksKeypoints[i] = asksKeypoints[i] && !IsConfirmed(session, pairs[i], level);
+        });
+    }
 
     // They are looked for once in each picture, on all cores, unless the search for the order has done so.
     const bool isLarge = level < keypointLevel;
