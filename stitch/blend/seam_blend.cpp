@@ -371,7 +371,7 @@ void SeamBlender::BlendBand(const SeamMeasures& measures, ProgressBand progress)
 }
 
 void SeamBlender::Mix(Band& band, ProgressBand progress) const {
-    constexpr int kRows = 128;
+    constexpr int kRows = 256;
     const int start = rows_.top / kRows * kRows;
     ForPieces(start, rows_.bottom, kRows, &progress, [&](int first, int last) {
         const int from = std::max(first - kBlendReach, 0), to = std::min(last + kBlendReach, place_.Rows());
