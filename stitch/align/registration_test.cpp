@@ -286,8 +286,13 @@ TEST(Registration, GoesOnInAnotherOrderAfterAStitchThatWasCancelled) {
                                          {"a", 0, 0, 640, 480, false, 1.5}};
     Album album(row, kLayoutRow);
     // When one of the pictures has been searched at its full size, on the side towards the other one.
-    album.world.cancelAt = int(album.world.reports.size()) + 12;
-    ParallelFor(1, [&](int) { EXPECT_THROW(AlignPictures(*album.stitch), CodedError); });
+    static const ImageEntry* searched;
+    searched = &album.stitch->grid.entries[0];
+    StitchCallbacks callbacks = album.world.Callbacks();
+    callbacks.progress = [](int32_t, int32_t* cancel, void*) { *cancel = searched->keypoints.contains(0); };
+    SetHost(callbacks);
+    EXPECT_THROW(AlignPictures(*album.stitch), CodedError);
+    SetHost(album.world.Callbacks());
     SwapEntries(album.stitch->grid.entries[0], album.stitch->grid.entries[1]);
     AlignPictures(*album.stitch);
     EXPECT_LT(LinkError(*album.stitch, album.stitch->grid.Pairs()[0], row[1], row[0]), 6);
