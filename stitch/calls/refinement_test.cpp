@@ -308,6 +308,30 @@ TEST(Refinement, TheSeamsOfAGridKeepEachOther) {
     EXPECT_EQ(moveAside(0), all);
 }
 
+TEST(Refinement, ASeamOfAGridChangesWhatTheNextOneJoins) {
+    std::vector<Photograph> photographs; // all three of a row overlap, and the middle one bends
+    for (int i = 0; i < 6; i++) {
+        photographs.push_back({std::to_string(i), i % 3 * 17.0, i / 3 * 24.0});
+        photographs.back().shade = i % 3 == 1 ? 0.4 : 0;
+        photographs.back().bend = i % 3 == 1 ? 0.11 : 0;
+    }
+    StitchedWorld stitched(photographs, kLayoutTiles, 0, 3, 2);
+    ASSERT_EQ(stitched.code, 0);
+    const auto move = [&](int i, const SeamEdit& edit) {
+        int32_t changed = 0;
+        const std::vector<uint8_t> before = stitched.Pixels();
+        EXPECT_EQ(MosAdjustPath(stitched.stitch, i, 0, 1, &edit, 0, &changed, &stitched.seams[i], nullptr),
+                  0);
+        EXPECT_EQ(changed, 1);
+        EXPECT_TRUE(Compare(before, stitched.Pixels(), stitched.stitch->canvas, stitched.overlaps[i]).first)
+            << "only the overlap changes";
+        return stitched.Pixels();
+    };
+    const std::vector<uint8_t> pixels = move(0, Beside(stitched.seams[0], stitched.overlaps[0], true, 80));
+    move(1, Beside(stitched.seams[1], stitched.overlaps[1], true));
+    EXPECT_TRUE(move(1, {-1, -1, -1, -1, -1, -1}) == pixels);
+}
+
 class LargeGrid : public testing::Test {
 protected:
     // Those in rows come first.

@@ -73,12 +73,9 @@ public:
             return std::pair(JoinFirst(seam, part), LoadSecond(seam, part));
         });
         changes_ = FindChanges();
-        const RECT overlap = OverlapInGrid(session_, seam.cell, seam.toRight);
-        std::vector<RECT> within = FollowChange(seam, before, true)[picture_];
-        for (RECT& part : within)
-            part = Intersect(part, overlap);
+        const std::vector<RECT> changed = FollowChange(seam, before, true)[picture_];
+        const std::map<int, RECT> pieces = Gather(changed, session_.canvas);
         std::vector<std::pair<Layer, std::vector<RECT>>> joined; // and of what it is
-        const std::map<int, RECT> pieces = Gather(within, session_.canvas);
         for (const auto& [at, piece] : pieces) {
             for (const auto& [led, places] : Divide(piece)) {
                 led_ = led;
