@@ -196,6 +196,8 @@ TEST(PairMatcher, KeypointsFindANeighbourAnywhereButOnItsWrongSide) {
         MatchFineLevel(pair.session, kLevel, {});
         EXPECT_FALSE(isFound && (link.pointsAgree || link.syntheticPoints));
         EXPECT_EQ(CountRight(link, shift), isFound ? std::ssize(link.points) : 0);
+        const int next = link.overlapHere.left - link.overlapThere.left; // where the next level looks
+        EXPECT_EQ(std::abs(next - 2 * shift.x) <= 2, isFound);
     }
 }
 
@@ -254,6 +256,7 @@ TEST(PairMatcher, OfPicturesThatShowTheSameOneStaysInALine) {
     } cases[] = {{"at the beginning", kLayoutRow, false, 9, {0, 8, 18, 48, 148}, "ade"},
                  {"at the end", kLayoutRow, false, 9, {0, 100, 200, 208}, "abc"},
                  {"a grid", kLayoutTiles, false, 9, {0, 8, 18}, "abc"},
+                 {"a circle, whose first picture stays", kLayoutRing, false, 9, {0, 100, -4}, "ab"},
                  {"flat originals", kLayoutRow, true, 9, {0, 8, 18}, "abc"},
                  {"pictures that are still too small", kLayoutRow, false, kLevel + 1, {0, 8, 18}, "abc"}};
     for (const auto& c : cases) {
@@ -267,7 +270,7 @@ TEST(PairMatcher, OfPicturesThatShowTheSameOneStaysInALine) {
         entries.back().isReference = true;
         const std::vector<GridPair> pairs = line.session.grid.Pairs();
         for (size_t i = 0; i < pairs.size(); ++i) {
-            const int step = c.places[i + 1] - c.places[i];
+            const int step = std::abs(c.places[(i + 1) % places.size()] - c.places[i]);
             pairs[i].Link().overlapThere = {0, 0, 2 * (kSide - step), 2 * kHeight};
             pairs[i].Link().transform = TransformOf(c.isPlanar, step + (c.isPlanar ? 0 : kOff), 0);
         }
