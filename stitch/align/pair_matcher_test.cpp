@@ -298,6 +298,18 @@ TEST(PairMatcher, StrangersThatWereOnceMatchedInOnePlaceStayInALine) {
     EXPECT_EQ(line.session.grid.count, 3);
 }
 
+TEST(PairMatcher, AFewPointsTakeNoPictureOfABareWallOut) {
+    constexpr int kStep = 8, kPainted = 12;
+    Neighbours line(kLayoutRow, false, {{0, 0}, {kStep, 0}, {2 * kStep, 0}}, kPainted);
+    for (const GridPair& pair : line.session.grid.Pairs()) {
+        pair.Link().overlapThere = {0, 0, 2 * (kWidth - kStep), 2 * kHeight};
+        pair.Link().transform = TransformOf(false, kStep, 0);
+    }
+    MatchFineLevel(line.session, kLevel, {});
+    EXPECT_TRUE(line.Link().pointsAgree);
+    EXPECT_EQ(line.session.grid.count, 3);
+}
+
 TEST(PairMatcher, APointThatIsSetByHandMovesToWhatItShowsNearby) {
     const struct {
         const char* name;
