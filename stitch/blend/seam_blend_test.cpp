@@ -74,7 +74,8 @@ TEST(SeamBlender, PicturesGoOverAsFarAsTheyAreAlike) {
                  {"something else right at it", 140, 250, {kSeam, kSeam + 1}, false, false},
                  {"little is shared", 140, 0, {}, false, false, 4, {kSeam - 3, kSeam + 4}},
                  {"a cloud and burnt-out sky", 250, 0, {}, true, true, 4, {0, kWidth}, 200, 255},
-                 {"a branch and burnt-out sky", 250, 0, {}, false, false, 4, {0, kWidth}, 100, 255}};
+                 {"a branch and burnt-out sky", 250, 0, {}, false, false, 4, {0, kWidth}, 100, 255},
+                 {"a cloud and blue sky", 250, 0, {}, false, false, 4, {0, kWidth}, 200, 210}};
     for (const auto& c : cases)
         for (const bool sideBySide : {true, false}) {
             SCOPED_TRACE(c.name);
@@ -125,21 +126,27 @@ TEST(SeamBlender, PicturesGoOverAsFarAsTheyAreAlike) {
 
 TEST(SeamBlender, GoesOnWhereTheSeamHasNoColumn) {
     constexpr int kSide = 201, kHalf = 100, kBegins = 10, kMiddle = 50; // the pictures are the same there
-    const RECT place{0, 0, kSide, kSide};
+    const RECT place{30, 20, 30 + kSide, 20 + kSide}; // where the second picture lies; the first is larger
     const auto shown = [](int x, int y, bool isSecond) {
-        return !isSecond || std::abs(x - kMiddle) < 10 ? 100 : (x / 8 + y / 8) % 2 ? 140 : 60;
+        const bool isDark = (x / 8 + y / 8) % 2 == 0;
+        return std::abs(x - kMiddle) < 10 ? 100 : isSecond ? (isDark ? 60 : 140) : (isDark ? 160 : 40);
     };
     StitchSession session;
     session.files.MakeFolder();
     session.finestLevel = 4;
-    Layer a(place, 0), b(place, 0);
+    Layer a({10, 5, place.right, place.bottom}, 0), b(place, 0);
     for (Layer* layer : {&a, &b})
         for (int y = 0; y < kSide; y++) {
             // First they share little, and in the middle no way leads from one half to the other.
             const bool toRight = std::abs(y - kHalf) < 10;
-            SetRun(layer->mask.Row(y), toRight ? kHalf + 1 : 0, toRight ? kSide : y < kBegins ? 90 : kHalf);
+            const int left = place.left - layer->Place().left, top = place.top - layer->Place().top;
+            SetRun(layer->mask.Row(top + y), left + (toRight ? kHalf + 1 : 0),
+                   left + (toRight       ? kSide
+                           : y < kBegins ? 90
+                                         : kHalf));
             for (int x = 0; x < kSide; x++)
-                std::fill_n(layer->Pixel(x, y), kChannels, uint8_t(shown(x, y, layer == &b)));
+                std::fill_n(layer->Pixel(place.left + x, place.top + y), kChannels,
+                            uint8_t(shown(x, y, layer == &b)));
         }
     ImageEntry entry;
     entry.right.fits = false; // nothing is moved
@@ -147,9 +154,15 @@ TEST(SeamBlender, GoesOnWhereTheSeamHasNoColumn) {
     const SeamLine seam(entry.composed.seam.found.words.data());
     EXPECT_EQ(seam.FirstRow(), kBegins);
     EXPECT_EQ(seam.Column(kHalf), SeamLine::kNoColumn);
+    SeamMap differences;
+    differences.cells =
+        session.files.LoadWords(entry.composed.seam.map, differences.width, differences.height);
+    EXPECT_EQ(differences.Row(kHalf / 2)[kMiddle], 0);
+    EXPECT_EQ(differences.Row(kHalf / 2)[85], 3 * 100);
     for (int y = 0; y < kSide; y++)
         for (const int x : {10, 85, 150})
-            ASSERT_TRUE(!b.mask.Get(x, y) || std::abs(*b.Pixel(x, y) - shown(x, y, x > kMiddle)) <= 1)
+            ASSERT_TRUE(!b.mask.Get(x, y) ||
+                        std::abs(*b.Pixel(place.left + x, place.top + y) - shown(x, y, x > kMiddle)) <= 1)
                 << x << " " << y;
 }
 
@@ -237,7 +250,9 @@ TEST(SeamBlender, APartIsBlendedLikeTheWholeAndNothingChangesBesideAMovedSeam) {
         int by;     // the piece is moved
         int things; // the second picture shows something else from this row on
         bool fits = true;
+        int cell = 1;
     } cases[] = {{"lines", 400, 8, 1, 60, 210},
+                 {"lines far beside each other", 400, 60, 1, 60, kRows, true, 2},
                  {"light", 640, 0, 0.7, -90, kRows},
                  {"pictures that don't belong together", 400, 8, 0.7, 60, 210, false}};
     for (const auto& c : cases) {
@@ -246,7 +261,7 @@ TEST(SeamBlender, APartIsBlendedLikeTheWholeAndNothingChangesBesideAMovedSeam) {
         StitchSession session;
         session.files.MakeFolder();
         session.finestLevel = 4;
-        session.largestWidth = session.largestHeight = kRows << session.finestLevel;
+        session.largestWidth = session.largestHeight = 800 * c.cell << session.finestLevel;
         Layer a(place, 0), b(place, 0);
         ShowWall(world, 1, a, [](int, int) { return 0; });
         const auto shiftAt = [&](int x, int y) {
@@ -290,7 +305,7 @@ TEST(SeamBlender, APartIsBlendedLikeTheWholeAndNothingChangesBesideAMovedSeam) {
             SeamMeasures fresh = *seam->measures;
             if (c.fits) {
                 fresh.light = CompareLight(fresh.course, fresh.shared, a, b, {0, kRows}, fresh.blocks);
-                fresh.shifts = CompareLines(fresh.course, 1, fresh.cells);
+                fresh.shifts = CompareLines(fresh.course, c.cell, fresh.cells);
             }
             EXPECT_EQ(seam->measures->light, fresh.light);
             EXPECT_EQ(seam->measures->shifts, fresh.shifts);
