@@ -298,6 +298,22 @@ TEST(PairMatcher, StrangersThatWereOnceMatchedInOnePlaceStayInALine) {
     EXPECT_EQ(line.session.grid.count, 3);
 }
 
+TEST(PairMatcher, OfTwoInAColumnThatShowTheSameTheCroppedOneGoes) {
+    for (const int cropped : {0, 1}) {
+        Neighbours column(kLayoutColumn, false, {{0, 0}, {0, 4}, {0, 54}});
+        std::vector<ImageEntry>& entries = column.session.grid.entries;
+        entries[cropped].height -= 10;
+        for (const GridPair& pair : column.session.grid.Pairs()) {
+            const int step = &pair.Link() == &column.Link() ? 4 : 50;
+            pair.Link().overlapThere = {0, 0, 2 * kWidth, 2 * (kHeight - step)};
+            pair.Link().transform = TransformOf(false, 0, step);
+        }
+        MatchFineLevel(column.session, kLevel, {});
+        EXPECT_EQ(column.session.grid.count, 2);
+        EXPECT_EQ(entries[0].path, cropped == 0 ? u"b" : u"a");
+    }
+}
+
 TEST(PairMatcher, AFewPointsTakeNoPictureOfABareWallOut) {
     constexpr int kStep = 8, kPainted = 12;
     Neighbours line(kLayoutRow, false, {{0, 0}, {kStep, 0}, {2 * kStep, 0}}, kPainted);
