@@ -130,8 +130,13 @@ TEST(Composition, ShowsTheWorld) {
                 EXPECT_LT(WidthOf(stitched.overlaps[i]) * HeightOf(stitched.overlaps[i]), 320 * 240 / 2) << i;
             const RECT &crop = stitched.crop, &canvas = stitched.stitch->canvas;
             EXPECT_GT(WidthOf(crop) * HeightOf(crop), WidthOf(canvas) * HeightOf(canvas) * 3 / 4);
-            EXPECT_TRUE(expected.layout != kLayoutRing || WidthOf(crop) == WidthOf(canvas)) << "all around";
+            EXPECT_TRUE(expected.layout != kLayoutRing || WidthOf(crop) == MosGetFullTurn(stitched.stitch))
+                << "all around";
             EXPECT_LT(Difference(stitched, expected.photographs[0]), expected.difference);
+            // Of the pictures it keeps only those that the next search begins with.
+            for (const ImageEntry& entry : stitched.stitch->grid.entries)
+                for (int level = 1; level < stitched.stitch->coarsestLevel; level++)
+                    EXPECT_FALSE(entry.levels[level]) << level;
             // Rows have a straight horizon, however far up or down they look.
             if (expected.option != kModelOptionPlanar && expected.layout != kLayoutColumn) {
                 EXPECT_GT(ToWorld(stitched, expected.photographs[0]).m11, std::cos(2 * kDegree));
