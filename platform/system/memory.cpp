@@ -67,15 +67,26 @@ bool IsLive(HANDLE block) {
     return place.word && (place.word->load(std::memory_order_acquire) & place.bit);
 }
 
-// What the allocator has in reserve lies in large pages then, for whatever is taken from it next. Small ones
-// cost a stitch a sixth of its time.
-void PrepareReserve(size_t size) {
-    constexpr size_t kReserve = kLargestKept / 2;
-    size = std::max(size, kReserve);
-    if (char* reserve = static_cast<char*>(std::malloc(size))) {
-        // Of the main heap all that follows; other threads have heaps of their own beyond its end.
-        const ptrdiff_t toEnd = static_cast<char*>(sbrk(0)) - reserve;
-        PreferLargePages(reserve, std::max(toEnd, static_cast<ptrdiff_t>(size)));
+char* const heapStart = static_cast<char*>(sbrk(0));
+std::atomic<char*> heapEnd = heapStart;
+
+// Small pages cost a stitch a sixth of its time. The system has to be told to give large ones for whatever a
+// heap grows by, before that is used.
+void PrepareHeap(const char* memory, size_t size) {
+    char* const end = static_cast<char*>(sbrk(0));
+    if (heapEnd.load(std::memory_order_relaxed) != end) {
+        heapEnd.store(end, std::memory_order_relaxed);
+        if (end > heapStart)
+            PreferLargePages(heapStart, end - heapStart);
+    }
+    // Other threads have heaps of their own. Those grow only by what is taken, so the next blocks' room is
+    // taken for a moment.
+    constexpr size_t kSmallBlock = 1 << 20, kReserve = kLargestKept / 2;
+    const bool isInMainHeap = memory >= heapStart && memory < end;
+    if (isSet && !isInMainHeap && size >= kSmallBlock && size < kLargestKept) {
+        void* reserve = std::malloc(kReserve);
+        if (reserve)
+            PreferLargePages(reserve, kReserve);
         std::free(reserve);
     }
 }
@@ -104,17 +115,14 @@ void ReturnFreedMemory() {
 }
 
 HANDLE GlobalAlloc(UINT, size_t size) {
-    constexpr size_t kSmallBlock = 128 << 10;
-    if (isSet && size >= kSmallBlock && size < kLargestKept)
-        PrepareReserve(size);
     char* memory = size <= PTRDIFF_MAX - kHead ? static_cast<char*>(std::calloc(1, size + kHead)) : nullptr;
     if (!memory || !MakeRegion(reinterpret_cast<uintptr_t>(memory + kHead))) {
         std::free(memory);
         SetLastError(ERROR_NOT_ENOUGH_MEMORY);
         return nullptr;
     }
-    if (size >= kLargestKept)
-        PreferLargePages(memory, size);
+    PreferLargePages(memory, size);
+    PrepareHeap(memory, size);
     HANDLE block = memory + kHead;
     SizeOf(block) = size;
     Place place = Find(reinterpret_cast<uintptr_t>(block));

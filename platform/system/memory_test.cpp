@@ -2,9 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include <cinttypes>
+#include <cstdio>
 #include <cstring>
+#include <filesystem>
 #include <fstream>
 #include <malloc.h>
+#include <string>
 #include <thread>
 #include <unistd.h>
 #include <vector>
@@ -88,5 +92,27 @@ TEST(Memory, WhatWasFreedIsKeptWhileItIsWanted) {
     EXPECT_GT(resident(), before + kBlocks / 2 * kBlock);
     ReturnFreedMemory();
     EXPECT_LT(resident(), before + kBlocks / 4 * kBlock);
+}
+
+TEST(Memory, HeapsLieInLargePages) {
+    if (!std::filesystem::exists("/sys/kernel/mm/transparent_hugepage"))
+        GTEST_SKIP() << "This system has none";
+    const auto check = [] {
+        std::vector<HANDLE> blocks(32);
+        for (HANDLE& block : blocks)
+            block = GlobalAlloc(GHND, 1 << 20); // too small to hold a large page
+        const auto last = reinterpret_cast<uintptr_t>(blocks.back());
+        std::ifstream maps("/proc/self/smaps");
+        std::string line;
+        for (uintptr_t start = 0, end = 0; end <= last && std::getline(maps, line);)
+            std::sscanf(line.c_str(), "%" SCNxPTR "-%" SCNxPTR " ", &start, &end);
+        while (std::getline(maps, line) && !line.starts_with("VmFlags:"))
+            ;
+        EXPECT_NE(line.find(" hg"), std::string::npos) << line;
+        for (HANDLE block : blocks)
+            GlobalFree(block);
+    };
+    check();
+    std::thread(check).join();
 }
 #endif
