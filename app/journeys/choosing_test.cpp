@@ -311,6 +311,7 @@ TEST_F(Choosing, TheWindowStaysWhileASlowDiskIsWaitedForOverTheSplash) {
         PostMessageW(MainFrameWindow(), WM_CLOSE, 0, 0);
         Settle();
         HoldBack(nullptr);
+        AnswerMessage(kStringSaveChanges, "butn_cancel"); // it would close now
         WaitForPanorama();
     });
     HoldBack(nullptr);

@@ -78,8 +78,8 @@ TEST_F(Journey, NoPanoramaIsLostByLoggingOut) {
 TEST_F(Journey, NoPanoramaIsLostByKillingTheProgram) {
     const auto before = std::signal(SIGHUP, SIG_DFL); // the tests may run under nohup
     Start(AddPictures(kRow), [] {
-        WaitForPage(kPageResult);
-        std::raise(SIGTERM);
+        WaitFor("the stitch", ProgressIsOpen);
+        std::raise(SIGTERM); // it is finished first
         AnswerMessage(kStringSaveChanges, "butn_cancel");
         WaitForPage(kPageResult);
         std::raise(SIGHUP);

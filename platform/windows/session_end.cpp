@@ -1,6 +1,7 @@
 #include "platform/windows/session_end.h"
 
 #include "platform/windows/activation.h"
+#include "platform/windows/focus.h"
 #include "platform/windows/window_private.h"
 #include "platform/windows/windows.h"
 
@@ -80,7 +81,10 @@ void FollowEndingSignals() {
         eventfd_t count;
         eventfd_read(signalled, &count);
         if (MayWindowsEnd())
-            EndWindows();
+            return EndWindows();
+        for (const HWND handle : MainWindows())
+            if (!IsWindowEnabled(handle)) // it is at work, and may close when that is done
+                PostMessageW(handle, WM_CLOSE, 0, 0);
     });
     for (const int signal : {SIGHUP, SIGINT, SIGTERM})
         if (std::signal(signal, [](int) { eventfd_write(signalled, 1); }) == SIG_IGN)

@@ -66,8 +66,10 @@ bool CMainFrame::MayPanoramaGo() {
 }
 
 bool CMainFrame::CanClose() {
+    if (ProgressPutsOffEnd()) // also while pictures of a start are stitched
+        return false;
     const bool isShowingFiles = !hasSessionEnded_ && !FilesInWork().empty();
-    if (isShowingFiles || ProgressPutsOffEnd() || !MayPanoramaGo())
+    if (isShowingFiles || !MayPanoramaGo())
         return false;
     if (hasSessionEnded_) // pictures that only wait are not lost
         return true;
