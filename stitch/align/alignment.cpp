@@ -133,7 +133,7 @@ void AlignPictures(StitchSession& session) {
         } keypoints{session.grid};
         MatchAllLevels(session);
     }
-    JudgeLinks(session);
+    JudgeLinks(session, session.grid.Pairs());
     EqualizeExposure(session, false);
     ReportProgress(100);
 }

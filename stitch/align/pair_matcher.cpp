@@ -6,6 +6,7 @@
 #include "stitch/align/keypoints.h"
 #include "stitch/align/ransac.h"
 #include "stitch/align/transforms.h"
+#include "stitch/exposure/likeness.h"
 #include "stitch/order/overlap_witness.h"
 #include "stitch/session/rows.h"
 
@@ -313,17 +314,19 @@ void MatchByKeypoints(const StitchSession& session, const GridPair& pair, int le
     UpdateOverlaps(pair, level);
 }
 
-// Whether one of the two pictures shows nothing that its neighbours don't. Points that don't agree say
-// nothing of that: two strangers may have as many.
-bool IsOneRedundant(const GridPair& pair) {
+// Whether one of the two pictures shows nothing that its neighbours don't. Points alone can't tell: two
+// strangers may have as many.
+bool IsOneRedundant(StitchSession& session, const GridPair& pair, int level) {
     const POINT shift = ShiftOf(pair.Link());
-    return pair.Link().pointsAgree && !HasFewPoints(pair.Link()) &&
-           StepOf(pair, 0, shift.x, shift.y) < kRedundantShift;
+    if (HasFewPoints(pair.Link()) || StepOf(pair, 0, shift.x, shift.y) >= kRedundantShift)
+        return false;
+    FitLinkTransforms(session, level);
+    JudgeLinks(session, {pair});
+    return pair.Link().fits;
 }
 
 // Takes the picture at `place` out of its line, and joins the two beside it.
 void RemovePicture(StitchSession& session, int place, int level) {
-    FitLinkTransforms(session, level);
     ImageGrid& grid = session.grid;
     std::vector<GridPair> pairs = grid.Pairs();
     const bool isAtEnd = grid.mode != kLayoutRing && (place == 0 || place == int(pairs.size()));
@@ -418,7 +421,7 @@ void MatchFineLevel(StitchSession& session, int level, ProgressBand band) {
         // The one that was cropped; of two alike the second, but never for the first of a ring.
         const bool isFirst = wider < 0 || (wider == 0 && closesRing);
         const int place = (i + !isFirst) % grid.count;
-        if (IsOneRedundant(pair)) {
+        if (IsOneRedundant(session, pair, level)) {
             RemovePicture(session, place, level);
             i = std::max(place - 1, 0);
         } else {

@@ -18,7 +18,8 @@
 namespace {
 
 constexpr int kLevel = 1, kWidth = 120, kHeight = 100; // of the pictures at that level
-constexpr double kFocalLength = 4000;                  // so long that a turn is a shift
+constexpr int kCoarsest = kLevel + 5;
+constexpr double kFocalLength = 4000; // so long that a turn is a shift
 
 // Pieces of a wall that is painted up to a height, by the places of their first pixels.
 struct Neighbours {
@@ -27,7 +28,7 @@ struct Neighbours {
     Neighbours(int layout, bool isPlanar, const std::vector<POINT>& places, int painted = INT_MAX,
                int width = kWidth) {
         session.camera = {isPlanar ? kModelPlanar : kModelRotationGiven, kFocalLength * (1 << kLevel)};
-        session.coarsestLevel = 9; // far from the levels at which all is searched
+        session.coarsestLevel = kCoarsest; // far from the levels at which all is searched
         session.finestLevel = 0;
         session.largestWidth = session.largestHeight = width << kLevel;
         session.grid.mode = layout;
@@ -39,7 +40,7 @@ struct Neighbours {
             entry.path = char16_t(u'a' + session.grid.entries.size() - 1);
             entry.width = width << kLevel;
             entry.height = kHeight << kLevel;
-            entry.levels.resize(kLevel + 1);
+            entry.levels.resize(kCoarsest + 1);
             entry.levels[kLevel] = BlockOwner(picture.Detach());
         }
     }
@@ -253,11 +254,11 @@ TEST(PairMatcher, OfPicturesThatShowTheSameOneStaysInALine) {
         int coarsestLevel;
         std::vector<int> places;
         std::string left;
-    } cases[] = {{"at the beginning", kLayoutRow, false, 9, {0, 8, 18, 48, 148}, "ade"},
-                 {"at the end", kLayoutRow, false, 9, {0, 100, 200, 208}, "abc"},
-                 {"a grid", kLayoutTiles, false, 9, {0, 8, 18}, "abc"},
-                 {"a circle, whose first picture stays", kLayoutRing, false, 9, {0, 100, -4}, "ab"},
-                 {"flat originals", kLayoutRow, true, 9, {0, 8, 18}, "abc"},
+    } cases[] = {{"at the beginning", kLayoutRow, false, kCoarsest, {0, 8, 18, 48, 148}, "ade"},
+                 {"at the end", kLayoutRow, false, kCoarsest, {0, 100, 200, 208}, "abc"},
+                 {"a grid", kLayoutTiles, false, kCoarsest, {0, 8, 18}, "abc"},
+                 {"a circle, whose first picture stays", kLayoutRing, false, kCoarsest, {0, 100, -4}, "ab"},
+                 {"flat originals", kLayoutRow, true, kCoarsest, {0, 8, 18}, "abc"},
                  {"pictures that are still too small", kLayoutRow, false, kLevel + 1, {0, 8, 18}, "abc"}};
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
@@ -291,7 +292,8 @@ TEST(PairMatcher, StrangersThatWereOnceMatchedInOnePlaceStayInALine) {
     for (const GridPair& pair : line.session.grid.Pairs()) {
         pair.Link().overlapThere = {0, 0, 2 * kWidth - 10, 2 * kHeight};
         pair.Link().overlapHere = {10, 0, 2 * kWidth, 2 * kHeight};
-        pair.Link().points.assign(40, {10, 5, 5, 5}); // nobody knows whether they are right
+        pair.Link().points.assign(40, {10, 5, 5, 5});
+        pair.Link().pointsAgree = true; // by chance
         pair.Link().transform = TransformOf(false, 5, 0);
     }
     MatchFineLevel(line.session, kLevel, {});

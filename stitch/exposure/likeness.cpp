@@ -94,11 +94,10 @@ double LeastLikeness(const std::vector<LinkPoint>& points) {
 
 } // namespace
 
-void JudgeLinks(StitchSession& session) {
+void JudgeLinks(StitchSession& session, std::vector<GridPair> pairs) {
     // Large enough to show something, and so small that near things hardly shift. A narrow overlap shows
     // enough only in larger pictures.
     const int usual = std::max(session.coarsestLevel - 1, session.finestLevel);
-    std::vector<GridPair> pairs = session.grid.Pairs();
     for (int level = usual; level >= std::max(usual - 2, session.finestLevel); level--) {
         std::map<ImageEntry*, LevelPicture> pictures;
         for (const GridPair& pair : pairs)

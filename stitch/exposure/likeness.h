@@ -4,5 +4,5 @@
 
 #include "stitch/session/session.h"
 
-// Fills in `fits` of every link, from its transform.
-void JudgeLinks(StitchSession& session);
+// Fills in `fits` of the links of these pairs, from their transforms.
+void JudgeLinks(StitchSession& session, std::vector<GridPair> pairs);

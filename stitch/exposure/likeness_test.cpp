@@ -66,7 +66,7 @@ TEST(Likeness, WavesAreNotTheSameBecauseTheSeaGetsDarker) {
             link.transform.m02 = (640 - kNarrow) >> stitch->finestLevel;
         if (c.first[1] == 'n') // at its right the neighbour holds a whole block only where blocks overlap
             link.transform.m02 = -((640 - kNarrow) >> stitch->finestLevel);
-        JudgeLinks(*stitch);
+        JudgeLinks(*stitch, stitch->grid.Pairs());
         EXPECT_EQ(link.fits, c.fits) << c.first << c.second << c.points << " " << c.size;
         MosReleaseStitch(stitch);
     }
