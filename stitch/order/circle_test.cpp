@@ -36,7 +36,7 @@ TEST(Circle, LeavesOutPicturesThatOthersMakeSuperfluous) {
          {0, 6, 13, 32, 55, 78, 101, 124},
          {0, 2, 3, 4, 5, 6, 7, 1},
          1},
-        {"one that lies near to another", {0, 6, 30, 60, 90, 120}, {0, 2, 3, 4, 5, 1}, 1},
+        {"one that lies near to another", {0, 30, 54, 60, 90, 120}, {0, 1, 3, 4, 5, 2}, 1},
         {"one that is needed, though it lies near to another",
          {0, 6, 50, 80, 110, 140},
          {0, 1, 2, 3, 4, 5},
