@@ -75,6 +75,15 @@ TEST_F(Journey, NoPanoramaIsLostByLoggingOut) {
     });
 }
 
+TEST_F(Journey, OneAnswerEndsAProgramThatWasKilledWhileItStitched) {
+    Start(AddPictures(kRow), [] {
+        WaitFor("the stitch", ProgressIsOpen);
+        std::raise(SIGTERM);
+        AnswerMessage(kStringSaveChanges, "butn_no");
+        WaitForEnd();
+    });
+}
+
 TEST_F(Journey, NoPanoramaIsLostByKillingTheProgram) {
     const auto before = std::signal(SIGHUP, SIG_DFL); // the tests may run under nohup
     Start(AddPictures(kRow), [] {

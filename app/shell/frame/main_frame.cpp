@@ -73,7 +73,7 @@ bool CMainFrame::CanClose() {
         return false;
     if (hasSessionEnded_) // pictures that only wait are not lost
         return true;
-    panorama_.isGivenUp = isHandOverWaiting_ || IsHandOverKept(); // pictures of other starts are shown first
+    panorama_.isGivenUp = hasHandOverFailed_ || IsHandOverKept(); // pictures of other starts are shown first
     if (panorama_.isGivenUp)
         PostMessageW(Window(), kMessageHandOver, 0, 0);
     return !panorama_.isGivenUp;
