@@ -170,6 +170,11 @@ TEST_F(Choosing, PicturesThatWillNotDoLeaveThePageUsable) {
         fs::copy_file(other, Pictures("row/ring-01.jpg"));
         ClickThumbnail("ring-01.jpg"); // it appears by itself, and the choice stays
         WaitForChosen(2);
+        const std::string inTheWay = Home("tmp/QNT_Tmp"); // of the engine's folder
+        std::ofstream{inTheWay};
+        Press("Return");
+        AnswerMessage(kStringCacheNotWritten);
+        fs::remove(inTheWay);
         Press("Return");
         AnswerMessage(kStringSizesDiffer);
 

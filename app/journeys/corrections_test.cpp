@@ -258,7 +258,7 @@ TEST_F(Corrections, ASeamFollowsItsPointsAndKeepsThem) {
         std::filesystem::rename(files, elsewhere);
         for (const bool all : {false, true}) {
             all ? Click("butn_restore") : Click(SeamPoint(0), Button::kRight);
-            AnswerMessage(kStringCacheNotWritten);
+            AnswerMessage(kStringSeamNotMoved);
             WaitForSeamPoints(0, 1);
         }
         std::filesystem::rename(elsewhere, files);

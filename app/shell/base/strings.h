@@ -99,6 +99,7 @@ enum StringId : int {
     kStringFindingPrinters = 238,
     kStringHandOverFailed = 239,
     kStringUpdating = 240,
+    kStringSeamNotMoved = 241,
     kStringNoArrangement = 260,
     kStringDoubtfulPair = 261, // two %s
     kStringPictureKinds = 270,

@@ -9,6 +9,7 @@
 #include "app/workflow/bridge/stitch_progress.h"
 #include "imaging/imaging.h"
 #include "platform/errors.h"
+#include "platform/kernel/files.h"
 #include "platform/numbers.h"
 #include "platform/windows/focus.h"
 #include "platform/windows/input.h"
@@ -155,6 +156,12 @@ private:
     bool isCancelled_ = false;
 };
 
+void ShowLackOfRoom(StringId text) {
+    char16_t folder[MAX_PATH] = {};
+    GetTempPathW(MAX_PATH, folder);
+    ShowMessageActivated(GetSkinString(text) + u"\n" + folder, kIconError);
+}
+
 CStitchBridge::CStitchBridge() = default;
 
 CStitchBridge::~CStitchBridge() {
@@ -166,7 +173,7 @@ bool CStitchBridge::Create(int32_t option, int32_t layout, int32_t level) {
     const StitchCallbacks callbacks = Work::Callbacks();
     stitch_ = MosCreateStitch(layout, level, option, &callbacks);
     if (!stitch_)
-        ShowMessageById(kStringNoMemory, kIconError);
+        ShowLackOfRoom(kStringCacheNotWritten);
     return stitch_ != nullptr;
 }
 

@@ -5,6 +5,7 @@
 // order, in which columns and grids begin with their bottom row.
 #pragma once
 
+#include "app/shell/base/strings.h"
 #include "app/shell/pictures/heap_dib.h"
 #include "stitch/stitch.h"
 
@@ -24,6 +25,9 @@ struct FineTuneLine {
 
 // Whether the pictures are large enough, and near enough to each other in size.
 bool CheckPictureSizes(std::span<const ImageSize> sizes, bool showMessage);
+
+// An error that may be for want of room where the engine keeps its files: that folder's name stands below.
+void ShowLackOfRoom(StringId text);
 
 class CStitchBridge {
 public:

@@ -223,7 +223,7 @@ void CFineTunePage::LeadSeamsAgain(const std::vector<SeamLine>& before) {
 }
 
 // The engine leads the seam anew and blends its overlap. It fails when it could not keep what it needs for
-// that, and the user is told.
+// that, and the user is told. Only a new stitch keeps it then.
 CFineTunePage::Reblending CFineTunePage::ReblendSeam(size_t overlap, const SeamEdit& edit) {
     const WaitCursor cursor;
     SeamLine& line = overlay_.lines[overlap];
@@ -250,6 +250,6 @@ CFineTunePage::Reblending CFineTunePage::ReblendSeam(size_t overlap, const SeamE
     if (!isPartOfMore || !result)
         ProgressClose();
     if (!result)
-        ShowMessageById(kStringCacheNotWritten, kIconError);
+        ShowLackOfRoom(kStringSeamNotMoved);
     return isRerouted ? Reblending::kDone : result ? Reblending::kChangesNothing : Reblending::kFailed;
 }
