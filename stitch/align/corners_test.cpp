@@ -21,14 +21,19 @@ public:
             std::fill_n(picture_.Row(y) + 3 * place.left, 3 * (place.right - place.left),
                         uint8_t(kGround + contrast));
     }
-    std::vector<POINT> Corners() const {
-        return FindCorners(picture_, {0, 0, picture_.Width() - 1, picture_.Height() - 1}, 40);
+    std::vector<POINT> Corners(const RECT& wanted = {-9, -9, 999, 999}, int most = 40) const {
+        return FindCorners(picture_, wanted, most);
     }
 
 private:
     static constexpr int kGround = 100;
     CImage picture_;
 };
+
+void ExpectNearCorner(const POINT& found, const RECT& patch) {
+    EXPECT_LE(std::min(std::abs(found.x - patch.left), std::abs(found.x - patch.right + 1)), 2);
+    EXPECT_LE(std::min(std::abs(found.y - patch.top), std::abs(found.y - patch.bottom + 1)), 2);
+}
 
 } // namespace
 
@@ -43,11 +48,18 @@ TEST(Corners, LieWhereEdgesMeetAndTheStrongestComeFirst) {
         drawing.Add(place, contrast);
     const std::vector<POINT> found = drawing.Corners();
     ASSERT_EQ(found.size(), 8);
-    for (int i = 0; i < 8; ++i) {
-        const RECT& patch = patches[i / 4].place;
-        EXPECT_LE(std::min(std::abs(found[i].x - patch.left), std::abs(found[i].x - patch.right + 1)), 2);
-        EXPECT_LE(std::min(std::abs(found[i].y - patch.top), std::abs(found[i].y - patch.bottom + 1)), 2);
-    }
+    for (int i = 0; i < 8; ++i)
+        ExpectNearCorner(found[i], patches[i / 4].place);
+}
+
+TEST(Corners, OfAPartLieInTheWholePicture) {
+    Drawing drawing(120, 90);
+    drawing.Add({10, 5, 40, 25}, 120);
+    drawing.Add({70, 40, 100, 70}, 60);
+    const std::vector<POINT> found = drawing.Corners({60, 30, 999, 999}, 3);
+    ASSERT_EQ(found.size(), 3);
+    for (const POINT& corner : found)
+        ExpectNearCorner(corner, {70, 40, 100, 70});
 }
 
 TEST(Corners, AreSpreadBeyondAStrongPattern) {

@@ -3,6 +3,8 @@
 
 #include <gtest/gtest.h>
 
+#include <tuple>
+
 TEST(OverlapWitness, LinesPicturesUpWhereKeypointsPutThem) {
     const struct {
         std::vector<Photograph> photographs;
@@ -60,6 +62,19 @@ TEST(OverlapWitness, LinesPicturesUpWhereKeypointsPutThem) {
     }
 }
 
+TEST(OverlapWitness, LooksWhereTheSmallestPictureIsSmallEnough) {
+    StitchSession session;
+    session.grid.entries.resize(session.grid.count = 2);
+    session.grid.entries[0].width = session.grid.entries[0].height = 4000;
+    session.grid.entries[1].width = 1000;
+    session.grid.entries[1].height = 2000;
+    for (const auto& [finest, coarsest, level] : {std::tuple(0, 5, 2), {3, 5, 3}, {0, 1, 1}}) {
+        session.finestLevel = finest;
+        session.coarsestLevel = coarsest;
+        EXPECT_EQ(ChooseKeypointLevel(session), level);
+    }
+}
+
 TEST(OverlapWitness, LooksAtEachPictureOnce) {
     PhotographedWorld world({{"a", 0, 0}, {"b", 18, 0}});
     const StitchCallbacks callbacks = world.Callbacks();
@@ -70,8 +85,10 @@ TEST(OverlapWitness, LooksAtEachPictureOnce) {
     std::vector<ImageEntry>& entries = stitch->grid.entries;
     const auto found = entries[0].keypoints.at(level);
     SwapEntries(entries[0], entries[1]);
-    OverlapWitness(*stitch, level).Look(AllPictures(*stitch), {0, 100});
+    OverlapWitness again(*stitch, level);
+    again.Look(AllPictures(*stitch), {0, 100});
     EXPECT_EQ(entries[1].keypoints.at(level), found);
+    EXPECT_LT(again.ShiftTo(0, 1).value(), 0);
     MosReleaseStitch(stitch);
 }
 
