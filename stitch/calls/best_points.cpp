@@ -162,7 +162,7 @@ int32_t MosAutoMatch(StitchSession* stitch, int32_t column, int32_t row, int32_t
     if (!stitch || !inNeighbour || !inPicture)
         return kStitchNoPicture;
     constexpr double kScreenPixels = 32, kWidest = 100;
-    const double radius = std::min(kScreenPixels / viewScale, kWidest);
+    const double radius = viewScale > 0 ? std::min(kScreenPixels / viewScale, kWidest) : kWidest;
     return Guarded([&] {
         AutoMatchPoint(*stitch, stitch->grid.PairAt(column, row, toRight != 0), static_cast<int>(radius),
                        *inNeighbour, *inPicture);

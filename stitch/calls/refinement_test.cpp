@@ -481,8 +481,11 @@ TEST(Refinement, PointsPutAPairRight) {
     EXPECT_EQ(MosAutoMatch(&stitch, 0, 0, 1, 1, &there, &here), 0);
     EXPECT_EQ(MosAutoMatch(&stitch, 2, 0, 1, 1, &there, &here), kStitchNoPicture) << "nor the first one's";
     // A point that the user put beside its place goes there, from farther away the smaller the view is.
-    for (const auto& [viewScale, away, isFound] :
-         {std::tuple(0.5, 50, true), {1.0, 50, false}, {0.1, 90, true}, {0.1, 130, false}}) {
+    for (const auto& [viewScale, away, isFound] : {std::tuple(0.5, 50, true),
+                                                   {1.0, 50, false},
+                                                   {0.1, 90, true},
+                                                   {0.1, 130, false},
+                                                   {-1.0, 90, true}}) {
         const POINT spot{points.values[2], points.values[3]};
         POINT put{points.values[0] - away, points.values[1]};
         EXPECT_EQ(MosAutoMatch(&stitch, 0, 0, 1, viewScale, &spot, &put), 0);
