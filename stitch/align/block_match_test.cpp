@@ -91,7 +91,7 @@ TEST(Blocks, OfSoftSpotsAreFoundToThePixel) {
 }
 
 TEST(Blocks, AreNotLookedForOutsideThePicture) {
-    for (POINT found : {POINT{33, 16}, {16, 33}})
+    for (POINT found : {POINT{30, 16}, {16, 30}})
         EXPECT_FALSE(
             MatchBlock(Noise(12, 60, 180), {6, 6}, Noise(32, 60, 180), {-5, -5, 6, 6}, false, found));
 }

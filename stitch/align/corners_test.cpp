@@ -42,7 +42,7 @@ TEST(Corners, LieWhereEdgesMeetAndTheStrongestComeFirst) {
         RECT place;
         int contrast;
     } patches[] = {
-        {{70, 20, 100, 70}, 120}, {{20, 20, 50, 40}, 30}, {{20, 55, 50, 75}, 10}}; // the last is too faint
+        {{70, 35, 100, 75}, 150}, {{20, 40, 50, 60}, 40}, {{20, 10, 50, 25}, 13}}; // the last is too faint
     Drawing drawing(120, 90);
     for (const auto& [place, contrast] : patches)
         drawing.Add(place, contrast);

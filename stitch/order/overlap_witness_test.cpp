@@ -12,9 +12,9 @@ TEST(OverlapWitness, LinesPicturesUpWhereKeypointsPutThem) {
         std::string order;
         int doubtful = 0;
     } cases[] = {
-        {{{"f", 64, 22}, {"b", 32, 0}, {"d", 0, 22}, {"a", 0, 1}, {"e", 33, 23}, {"c", 65, 0}}, 3, "abcdef"},
+        {{{"c", 64, 22}, {"b", 32, 0}, {"f", 0, 22}, {"a", 0, 1}, {"e", 33, 23}, {"d", 65, 0}}, 3, "abdfec"},
         // The second picture shows almost what the first does.
-        {{{"d", 62, -1}, {"b", 4, 0}, {"a", 0, 0}, {"e", 92, 9}, {"c", 33, 0}, {"f", 120, 0}}, 6, "abcdef"},
+        {{{"a", 62, -1}, {"f", 4, 0}, {"b", 0, 0}, {"d", 92, 9}, {"c", 33, 0}, {"e", 120, 0}}, 6, "bfcade"},
         // So does this one, a little higher.
         {{{"d", 62, -1}, {"b", 2, 6}, {"a", 0, 0}, {"e", 92, 9}, {"c", 33, 0}, {"f", 120, 0}}, 6, "abcdef"},
         // Where two show nearly the same, it doesn't matter to which side one lies. These end what is nearly.
