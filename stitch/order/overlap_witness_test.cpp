@@ -17,6 +17,15 @@ TEST(OverlapWitness, LinesPicturesUpWhereKeypointsPutThem) {
         {{{"a", 62, -1}, {"f", 4, 0}, {"b", 0, 0}, {"d", 92, 9}, {"c", 33, 0}, {"e", 120, 0}}, 6, "bfcade"},
         // So does this one, a little higher.
         {{{"d", 62, -1}, {"b", 2, 6}, {"a", 0, 0}, {"e", 92, 9}, {"c", 33, 0}, {"f", 120, 0}}, 6, "abcdef"},
+        // A full circle is cut where its pictures share least.
+        {{{.name = "c", .yaw = 0, .pitch = 0, .zoom = 0.6},
+          {.name = "b", .yaw = 57, .pitch = 0, .zoom = 0.6},
+          {.name = "d", .yaw = 114, .pitch = 0, .zoom = 0.6},
+          {.name = "e", .yaw = 171, .pitch = 0, .zoom = 0.6},
+          {.name = "a", .yaw = 228, .pitch = 0, .zoom = 0.6},
+          {.name = "f", .yaw = 292, .pitch = 0, .zoom = 0.6}},
+         6,
+         "cbdeaf"},
         // Where two show nearly the same, it doesn't matter to which side one lies. These end what is nearly.
         {{{"b", 8, 3}, {"a", 0, 0}}, 1, "ab"},
         {{{"b", 14, 3}, {"a", 0, 0}}, 1, "ab", 1},
