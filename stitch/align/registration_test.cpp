@@ -412,6 +412,20 @@ TEST(Registration, ACircleOfTinyStepsHasTheWidestLens) {
     EXPECT_EQ(session.camera.focalLength, 0.5 * 201);
 }
 
+TEST(Registration, TheStepsOfACircleTellTheLensUnlessItIsKnown) {
+    for (const bool isKnown : {false, true}) {
+        StitchSession session;
+        LinkPictures(session, kLayoutRing, 201, {}, 300);
+        session.largestWidth = 51;
+        session.camera.model = isKnown ? kModelRotationGiven : kModelRotationEstimated;
+        session.camera.focalLength = 400;
+        session.grid.Pairs()[0].Link().points = {{900, 0, 0, 0}, {1000, 0, 100, 0}};
+        session.grid.Pairs()[1].Link().points = {{985, 0, 0, 0}};
+        EstimateFocalLength(session, 0);
+        EXPECT_NEAR(session.camera.focalLength, isKnown ? 400 : 300, 0.1); // 1885 pixels around
+    }
+}
+
 TEST(Registration, PicturesThatHardlyTurnHaveTheLongestLens) {
     // The second was taken a step further ahead.
     StitchSession session;
