@@ -458,6 +458,7 @@ TEST(Registration, FlatPicturesLieTheSameAtEveryLevel) {
     session.grid.Reshape(2, 1);
     const GridPair pair = session.grid.Pairs()[0];
     pair.Link().transform = {1, 0, 80, 0, 1, -40, 0, 0, 1};
+    FitLinkTransforms(session, 1); // leaves a pair without points as it is
     const POINT place = PlaceInPicture(session, pair, 3, {5, 15});
     EXPECT_EQ(place.x, 5 + 20);
     EXPECT_EQ(place.y, 15 - 10);
