@@ -175,9 +175,11 @@ class Pairs {
 public:
     void Add(float xA, float yA, float xB, float yB, float turn = 0) {
         const float angle = points_.size() % 4 ? 1 : 6; // so that some pass by a full turn
-        for (const auto& [x, y, angle] :
-             {std::tuple(xA, yA, angle), {xB, yB, std::fmod(angle + turn + 2 * kPi, 2 * kPi)}})
-            points_.push_back({.octave = 0, .level = 0, .x = x, .y = y, .sigma = 3, .angle = angle});
+        const float sigma = float(1 + points_.size() / 2 % 7);
+        for (const auto& [x, y, sigma, angle] :
+             {std::tuple(xA, yA, sigma, angle),
+              {xB, yB, sigma + 9, std::fmod(angle + turn + 2 * kPi, 2 * kPi)}})
+            points_.push_back({.octave = 0, .level = 0, .x = x, .y = y, .sigma = sigma, .angle = angle});
     }
     std::vector<KeypointPair> Agreeing(bool wantsAll = false) const {
         std::vector<Lookalike> all;
@@ -199,6 +201,8 @@ TEST(Keypoints, AgreeOnHowTheSecondViewLies) {
     } cases[] = {
         {"moved", 12, 1, 0, 0, 1, 12},
         {"turned", 12, 0.9f, 0.4f, -0.4f, 0.9f, 12},
+        {"turned by a right angle", 12, 0, 1, -1, 0, 12},
+        {"small and turned", 12, 0.14f, 0.14f, -0.14f, 0.14f, 12},
         {"few", 5, 1, 0, 0, 1, 5},
         {"too few", 4, 1, 0, 0, 1, 0},
         {"smaller", 12, 0.2f, 0, 0, 0.2f, 12},
@@ -231,9 +235,14 @@ TEST(Keypoints, AllThatAgreeAreCountedInATurnedView) {
     Pairs pairs;
     for (int i = 0; i < 60; ++i) {
         const float x = float(40 + i % 6 * 60), y = float(40 + i / 6 * 40);
-        pairs.Add(x, y, 0.9f * x + 0.4f * y, 0.9f * y - 0.4f * x);
+        pairs.Add(x, y, 0.9f * x + 0.4f * y, 0.9f * y - 0.4f * x + 200);
     }
-    EXPECT_EQ(pairs.Agreeing(true).size(), 60);
+    const std::vector<KeypointPair> found = pairs.Agreeing(true);
+    EXPECT_EQ(found.size(), 60);
+    for (const KeypointPair& pair : found) {
+        EXPECT_NEAR(pair.xB, 0.9 * pair.xA + 0.4 * pair.yA, 0.6);
+        EXPECT_NEAR(pair.yB, 0.9 * pair.yA - 0.4 * pair.xA + 200, 0.6);
+    }
 }
 
 TEST(Keypoints, AFewThatAgreeAreFoundAmongManyStrays) {
