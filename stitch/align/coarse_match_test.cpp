@@ -6,6 +6,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cstdlib>
 #include <numbers>
 #include <random>
 #include <set>
@@ -74,6 +75,14 @@ TEST(CoarseMatch, FindsHowANeighbourLies) {
         EXPECT_NEAR(found.dy, c.dy, c.degrees == 0 ? 0 : 1);
         EXPECT_NEAR(found.angle * 180 / std::numbers::pi, c.degrees, 2);
         EXPECT_NEAR(found.score, c.score, 0.01);
+    }
+}
+
+TEST(CoarseMatch, TakesNoPlaceAtTheEdgeForOneBeyondIt) {
+    const ContrastMap picture(Piece(0, 0));
+    for (const int side : {-11, 11}) { // ten are searched
+        EXPECT_LT(std::abs(MatchCoarsely(picture, ContrastMap(Piece(40, side)), true, false).dy), 10);
+        EXPECT_LT(std::abs(MatchCoarsely(picture, ContrastMap(Piece(side, 27)), false, false).dx), 10);
     }
 }
 

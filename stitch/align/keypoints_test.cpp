@@ -269,10 +269,12 @@ TEST(Keypoints, LieOnSpotsAndAreAsLargeAndTurnedAsThey) {
         const char* name;
         float contrast, size, length, turn; // the size across; the length in sizes
         bool isFound;
+        int channels = 7; // blue, green and red
     } cases[] = {{"small", 80, 2, 2, 0, true},        {"middling", 80, 4, 2, 0, true},
                  {"large", 80, 8, 2, 0, true},        {"turned", 80, 4, 2, 0.6f, true},
                  {"dark", -80, 4, 2, 0, true},        {"faint", 9, 4, 2, 0, true},
-                 {"hardly there", 5, 4, 2, 0, false}, {"a line", 80, 4, 3, 0, false}};
+                 {"hardly there", 5, 4, 2, 0, false}, {"a line", 80, 4, 3, 0, false},
+                 {"red", 40, 4, 2, 0, true, 4},       {"blue", 40, 4, 2, 0, false, 1}};
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
         constexpr float kX = 40.3f, kY = 37.6f;
@@ -283,7 +285,8 @@ TEST(Keypoints, LieOnSpotsAndAreAsLargeAndTurnedAsThey) {
                 const float along = (std::cos(c.turn) * dx + std::sin(c.turn) * dy) / (c.length * c.size);
                 const float across = (std::cos(c.turn) * dy - std::sin(c.turn) * dx) / c.size;
                 const float spot = c.contrast * std::exp(-(along * along + across * across) / 2);
-                std::fill_n(picture.Row(y) + 3 * x, 3, uint8_t(std::lround(128 + spot)));
+                for (int i = 0; i < 3; ++i)
+                    picture.Row(y)[3 * x + i] = uint8_t(std::lround(128 + (c.channels >> i & 1 ? spot : 0)));
             }
         const SiftContext context = Detected(picture);
         const std::vector<SiftKeypoint>& found = context.Keypoints();
@@ -345,6 +348,7 @@ TEST(Keypoints, ReportAndStop) {
     EXPECT_TRUE(std::is_sorted(reports.begin(), reports.end()));
     EXPECT_EQ(reports.front(), 0);
     EXPECT_LT(reports.back(), 100);
+    EXPECT_GT(std::ranges::count_if(reports, [](int percent) { return percent < 20; }), 10); // while blurring
     for (size_t last : {size_t(1), size_t(4), reports.size() - 1}) {
         SiftContext stopped(picture);
         size_t count = 0;
