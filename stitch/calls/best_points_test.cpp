@@ -136,6 +136,12 @@ TEST(BestPoints, ACorrectionTakesFromThreeToForty) {
                                 nullptr, nullptr, nullptr),
                   code)
             << count;
+    StitchSession empty;
+    pairs[0].x = 200;
+    EXPECT_EQ(
+        MosFineTuneEx(&empty, pairs.data(), 3, 0, 0, 1, &result, nullptr, nullptr, nullptr, nullptr, nullptr),
+        kStitchNoPicture);
+    EXPECT_EQ(pairs[0].x, 200);
 }
 
 } // namespace

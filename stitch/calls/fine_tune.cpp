@@ -58,6 +58,8 @@ int32_t MosFineTuneEx(StitchSession* stitch, POINT* pairs, int32_t count, int32_
     if (count < kFewestPoints || count > kMaximumLinkPoints)
         return kStitchFailed;
     return Guarded([&] {
+        if (stitch->finestLevel < 0) // no picture was ever loaded
+            throw CodedError(kStitchNoPicture);
         std::vector<LinkPoint> points;
         for (int i = 0; i < count; i++) {
             for (POINT* point : {&pairs[2 * i], &pairs[2 * i + 1]}) {
