@@ -131,17 +131,21 @@ TempFile TempFileCache::Write(std::function<void(const char* path)> write) {
         writers_.front().wait();
         writers_.erase(writers_.begin());
     }
-    // Without a further thread, whoever waits for it does it.
-    writers_.push_back(std::async([path = PathOf(file), write = std::move(write)] {
+    const auto task = [path = PathOf(file),
+                       write = std::make_shared<std::function<void(const char*)>>(std::move(write))] {
         try {
-            write(path.data());
+            (*write)(path.data());
         } catch (const std::exception&) {
             // A part of a file would serve nobody, and only keep a full disk full. Whoever reads it learns
             // that it is missing. The empty file stays: another program would be given its number, and lose
             // that file when this one is deleted.
             close(OpenFile(path.data(), O_WRONLY | O_TRUNC));
         }
-    }));
+        *write = nullptr; // with the copy: the writer is only asked about when somebody waits
+    };
+    // Without a further thread, whoever waits for it does it. std::async empties what it is given before it
+    // notices, so that gets a copy.
+    writers_.push_back(std::async(task));
     return file;
 }
 

@@ -4,11 +4,13 @@
 #include "platform/kernel/files.h"
 #include "platform/kernel/test_folder.h"
 #include "platform/kernel/test_full_disk.h"
+#include "platform/kernel/test_no_threads.h"
 #include "stitch/session/layer.h"
 
 #include <gtest/gtest.h>
 
 #include <atomic>
+#include <chrono>
 #include <cstdlib>
 #include <fstream>
 #include <thread>
@@ -77,6 +79,11 @@ TEST_F(TempFiles, APictureComesBackInPartsUnlessItsFileIsDamaged) {
             parked.push_back(files.Park(layer.image, layer.mask));
             EXPECT_LE(blocks, 1 + kHeldByWriters);
         }
+        // Whoever has written gives its copy back before anybody asks.
+        for (const auto end = std::chrono::steady_clock::now() + std::chrono::minutes(1);
+             blocks > 1 && std::chrono::steady_clock::now() < end;)
+            std::this_thread::yield();
+        EXPECT_EQ(blocks, 1);
         const ParkedPicture& picture = parked.back();
         const RECT part{16, 1, kWidth, 4};
         const SIZE whole{kWidth, 5};
@@ -125,6 +132,16 @@ TEST_F(TempFiles, APictureComesBackInPartsUnlessItsFileIsDamaged) {
         EXPECT_FALSE(files.Holds(picture));
     }
     SetHost({});
+}
+
+TEST_F(TempFiles, AreWrittenWithoutAFurtherThread) {
+    const NoMoreThreads none;
+    TempFileCache files;
+    files.MakeFolder();
+    const std::vector<uint16_t> kept{1, 2, 3, 4};
+    const TempFile words = files.ParkWords(kept, 2, 2);
+    int width = 0, height = 0;
+    EXPECT_EQ(files.LoadWords(words, width, height), kept);
 }
 
 TEST_F(TempFiles, StitchesShareTheirFolder) {
