@@ -370,7 +370,8 @@ void MatchFineLevel(StitchSession& session, int level, ProgressBand band) {
         // The next window of a front takes many blocks, but not all. Larger pictures show narrow overlaps and
         // fine detail, but cost more.
         const bool isDoubtful = level == keypointLevel ? most < kFewPoints || 4 * count < 3 * found
-                                                       : level == keypointLevel - 1 && most < kHardlyEnough;
+                                                       : level == keypointLevel - 1 &&
+                                                             (most < kHardlyEnough || 2 * count < found);
         asksKeypoints[i] = isDoubtful && !session.IsPlanar() && !IsConfirmed(session, pairs[i], level);
         KeepIfRicher(before, link);
     };

@@ -223,24 +223,23 @@ TEST(PairMatcher, KeypointsOfSmallerPicturesConfirmNoWrongPlace) {
     }
 }
 
-TEST(PairMatcher, InLargePicturesKeypointsAreFoundOnBothSidesWhereTheLastPointsWereUnsure) {
-    for (const bool areSure : {false, true}) {
-        SCOPED_TRACE(areSure);
+TEST(PairMatcher, InLargePicturesKeypointsAreFoundOnBothSidesWhereFewBlocksAgree) {
+    for (const bool wereSure : {false, true}) { // of the wrong place
+        SCOPED_TRACE(wereSure);
         Neighbours row(kLayoutRow, false, {{0, 0}, {70, 3}, {140, 0}});
         row.session.coarsestLevel = kLevel + 4;
         const std::vector<GridPair> pairs = row.session.grid.Pairs();
         for (const GridPair& pair : pairs) {
             NeighbourLink& link = pair.Link();
-            link.points.assign(40, {20, 5, 5, 5}); // wrong
-            link.pointsAgree = areSure;
+            link.points.assign(40, {20, 5, 5, 5});
+            link.pointsAgree = wereSure;
             link.overlapThere = {0, 0, 100, 2 * kHeight};
             link.transform = TransformOf(false, 30, 0);
         }
         MatchFineLevel(row.session, kLevel, {});
         for (const GridPair& pair : pairs) {
             const NeighbourLink& link = pair.Link();
-            EXPECT_EQ(CountRight(link, {70, &pair == &pairs[0] ? 3 : -3}),
-                      areSure ? 0 : std::ssize(link.points));
+            EXPECT_EQ(CountRight(link, {70, &pair == &pairs[0] ? 3 : -3}), std::ssize(link.points));
         }
     }
 }
