@@ -375,7 +375,7 @@ void MatchFineLevel(StitchSession& session, int level, ProgressBand band) {
         asksKeypoints[i] = isDoubtful && !session.IsPlanar() && !IsConfirmed(session, pairs[i], level);
         KeepIfRicher(before, link);
     };
-    const HeldPictures held = MatchPairs(session, pairs, level, band, match);
+    HeldPictures held = MatchPairs(session, pairs, level, band, match);
 
     // Small pictures confirm most pairs, and cost little. The search for the order may have looked there.
     if (level == keypointLevel) {
@@ -423,6 +423,7 @@ void MatchFineLevel(StitchSession& session, int level, ProgressBand band) {
         const bool isFirst = wider < 0 || (wider == 0 && closesRing);
         const int place = (i + !isFirst) % grid.count;
         if (IsOneRedundant(session, pair, level)) {
+            held.clear(); // it knows them by their places, which change
             RemovePicture(session, place, level);
             i = std::max(place - 1, 0);
         } else {

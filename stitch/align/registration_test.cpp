@@ -1,4 +1,5 @@
 // Pictures of a known world are registered against the cameras that took them.
+#include "platform/locks.h"
 #include "platform/parallel.h"
 #include "stitch/align/alignment.h"
 #include "stitch/align/transforms.h"
@@ -9,6 +10,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <numbers>
 #include <string>
 #include <vector>
@@ -128,6 +130,36 @@ TEST(Registration, TakesRedundantPicturesOut) {
     EXPECT_EQ(grid.entries[3].path, u"b");
     EXPECT_LT(LinkError(*album.stitch, grid.Pairs()[0], {"a", 0, 0}, {"c", 30, 0}), 0.6);
     EXPECT_GT(grid.Pairs()[0].Link().points.size(), 30u) << "looked for where the two overlap";
+}
+
+TEST(Registration, TheHostGetsNoPictureBackThatIsStillLocked) {
+    Album album({{"a", 0, 0}, {"b", 4.5, 0}, {"c", 30, 0}, {"d", 62, 0}}, kLayoutRow);
+    album.stitch->coarsestLevel = 2; // so that a picture goes while full ones are at work
+    static Mutex lock;
+    static std::map<void*, int> readers;
+    static int lostByReaders;
+    StitchCallbacks callbacks = album.world.Callbacks();
+    static const auto release = callbacks.releaseImage;
+    callbacks.lock = [](void* block) {
+        const Guard guard(lock);
+        ++readers[block];
+        return block;
+    };
+    callbacks.unlock = [](void* block) {
+        const Guard guard(lock);
+        return --readers[block];
+    };
+    callbacks.releaseImage = [](void** picture, void* world) {
+        {
+            const Guard guard(lock);
+            lostByReaders += readers[*picture];
+        }
+        release(picture, world);
+    };
+    SetHost(callbacks);
+    AlignPictures(*album.stitch);
+    EXPECT_EQ(album.stitch->grid.count, 3);
+    EXPECT_EQ(lostByReaders, 0);
 }
 
 TEST(Registration, OfTwoThatShowTheSameACroppedOneGoes) {
