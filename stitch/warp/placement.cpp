@@ -159,7 +159,7 @@ private:
             return link.transform;
         Matrix3d sum;
         for (const ImageEntry& picture : pictures_)
-            if (picture.right.fits)
+            if (!IsLeftOut(picture.right))
                 sum = sum + picture.right.transform;
         sum.Orthonormalize();
         return sum;

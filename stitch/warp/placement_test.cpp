@@ -238,6 +238,15 @@ TEST(Placement, ADoubtfulPairBendsNoOther) {
     }
 }
 
+TEST(Placement, ACircleWhosePairsOnlyShareManyPointsHasAUsualStepInItsGap) {
+    StitchSession session;
+    MakeRing(session, {4}, {});
+    for (ImageEntry& entry : session.grid.entries)
+        entry.right.fits = false;
+    PlacePictures(session, 0);
+    EXPECT_NEAR(session.camera.focalLength, kFocalLength, 2);
+}
+
 TEST(Placement, ACircleClosesWhateverLensWasFound) {
     for (const double guess : {0.93, 1.07}) {
         StitchSession session;
