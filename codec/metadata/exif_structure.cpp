@@ -141,8 +141,9 @@ private:
 // Where the long values end of a maker note that holds a directory, behind whatever name it begins with,
 // whose values are found by offsets from the start of the EXIF data. 0: it holds none, or they aren't in
 // `exif`.
-uint64_t EndOfLongValues(ByteSource& exif, uint64_t start, const TiffValue& note) {
-    constexpr uint32_t kLongestName = 32;
+uint64_t EndOfLongValues(ByteSource& exif, uint64_t start, const TiffValue& note,
+                         uint64_t* directoryEnd = nullptr) {
+    constexpr uint32_t kLongestName = 32, kAroundEntries = 6, kEntry = 12;
     MovedSource inside(note.bytes, note.offset);
     for (const bool bigEndian : {false, true}) {
         for (uint32_t at = note.offset; at <= note.offset + kLongestName; at += 2) {
@@ -153,8 +154,11 @@ uint64_t EndOfLongValues(ByteSource& exif, uint64_t start, const TiffValue& note
             for (const auto& [tag, value] : read.values)
                 if (value.bytes.size() > 4)
                     end = std::max(end, value.offset + uint64_t{value.bytes.size()});
-            if (end != 0 && 2 * read.values.size() > read.entryCount)
+            if (end != 0 && 2 * read.values.size() > read.entryCount) {
+                if (directoryEnd)
+                    *directoryEnd = at + kAroundEntries + kEntry * read.entryCount;
                 return end;
+            }
         }
     }
     return 0;
@@ -165,10 +169,14 @@ bool CountsFromOutside(const TiffValue& note) {
     return EndOfLongValues(inside, 0, note) != 0;
 }
 
-// Some cameras give a maker note the size of its directory alone, and the values lie behind it.
+// Some cameras give a maker note the size of its directory alone, and the values lie behind it. Where it is
+// longer, an editor has moved it and left its offsets: readers see by its size where the values are.
 void TakeInOutlyingValues(const TiffStructure& exif, TiffValue& note) {
-    const uint64_t size = EndOfLongValues(exif.bytes, exif.start, note) - note.offset;
+    uint64_t directoryEnd = 0;
+    const uint64_t size = EndOfLongValues(exif.bytes, exif.start, note, &directoryEnd) - note.offset;
     if (note.offset == 0 || size <= note.bytes.size() || size > kLongestTiff / 2) // others need room, too
+        return;
+    if (note.offset + note.bytes.size() > directoryEnd)
         return;
     std::vector<uint8_t> bytes(size);
     if (exif.bytes.Read(exif.start + note.offset, bytes.data(), size))

@@ -139,12 +139,12 @@ TEST(ExifStructure, AMakerNoteThatMustMoveStaysOnlyIfItIsReadableAnywhere) {
 }
 
 TEST(ExifStructure, ValuesBehindTheNamedSizeOfAMakerNoteStayWithIt) {
-    constexpr uint32_t kExifAt = 40, kNoteAt = 200;
+    constexpr uint32_t kExifAt = 40, kNoteAt = 200, kDirectory = 18;
     const struct {
         std::string name; // before the directory
         uint32_t namedSize;
         bool isBigEndian = false;
-    } cases[] = {{"", 18}, {"", 18, true}, {"ACME CAMERA ", 30}, {"", 90}};
+    } cases[] = {{"", 18}, {"", 18, true}, {"ACME CAMERA ", 30}, {"", 24}, {"", 90}};
     for (const auto& [name, namedSize, isBigEndian] : cases) {
         const auto directoryAt = static_cast<uint32_t>(kNoteAt + name.size());
         TiffValue place = TiffValue::Long(kNoteAt);
@@ -162,8 +162,9 @@ TEST(ExifStructure, ValuesBehindTheNamedSizeOfAMakerNoteStayWithIt) {
         std::optional<Thumbnail> thumbnail;
         ReadExif(tiff.Get(), KeepKnownTags, groups, thumbnail);
         const auto from = tiff.Get().begin() + kNoteAt;
+        const bool isDirectoryAlone = namedSize == name.size() + kDirectory;
         EXPECT_EQ(groups[kGroupExif]->at(kTagMakerNote).bytes,
-                  std::vector<uint8_t>(from, from + std::max(namedSize, wholeSize)))
+                  std::vector<uint8_t>(from, from + (isDirectoryAlone ? wholeSize : namedSize)))
             << name << namedSize;
     }
 }
