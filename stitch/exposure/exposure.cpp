@@ -22,12 +22,14 @@ using Gains = std::array<double, kChannels>; // blue, green, red
 struct BesideWhite {
     double light = 0, count = 0;
 
+    // In a blue sky near the sun only blue is burnt out, and nothing is white yet.
     void Add(const uint8_t* white, const uint8_t* other) {
-        for (int c = 0; c < kChannels; c++)
-            if (white[c] >= kBurntOut) {
-                light += LogarithmOfLight(other[c]);
-                count++;
-            }
+        if (*std::min_element(white, white + kChannels) < kBurntOut)
+            return;
+        for (int c = 0; c < kChannels; c++) {
+            light += LogarithmOfLight(other[c]);
+            count++;
+        }
     }
 };
 
