@@ -11,6 +11,7 @@
 #include "platform/system/text.h"
 #include "port/port.h"
 
+#include <algorithm>
 #include <filesystem>
 #include <memory>
 
@@ -196,7 +197,9 @@ bool Transform(LLJpegHandle& jpeg, const Turn& turn, Edges edges, ZelIOStream* t
     const std::vector<uint8_t> exif = BuildExif(jpeg.exif, jpeg.thumbnail ? &*jpeg.thumbnail : nullptr);
 
     // A turned picture without what it said before would be a loss.
-    if (exif.empty() && jpeg.exif[kGroupPicture])
+    const bool hasTags =
+        std::ranges::any_of(jpeg.exif, [](const auto& tags) { return tags && !tags->empty(); });
+    if (exif.empty() && hasTags)
         return false;
 
     JpegEncoder target(to);

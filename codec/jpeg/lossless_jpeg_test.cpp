@@ -196,6 +196,16 @@ std::string XmpOf(const std::string& properties) {
            properties + "/></rdf:RDF></x:xmpmeta>";
 }
 
+TEST(LosslessJpeg, ExifDataWithoutAnythingReadableIsNoHindrance) {
+    TestFolder folder;
+    const std::vector<uint8_t> jpeg = MadeByMagick(folder, MakePicture(64, 48), "", "jpg");
+    ByteRecord exif;
+    exif.Text("Exif").U16(0).Text("II").U16(42).U32(8);
+    exif.U16(1).U16(0x010F).U16(kTagAscii).U32(20).U32(60000).U32(0); // the make, outside the data
+    WriteFileBytes(folder.File("odd.jpg"), WithSegment(jpeg, 0xE1, {exif.Get().begin(), exif.Get().end()}));
+    EXPECT_EQ(Transform(folder.File("odd.jpg"), kRotate90, folder.File("turned.jpg")), 1);
+}
+
 TEST(LosslessJpeg, AllBehindThePictureGoesAlong) {
     TestFolder folder;
     const std::vector<uint8_t> otherEye = MadeByMagick(folder, MakePicture(64, 48), "", "jpg");
