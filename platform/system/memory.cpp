@@ -19,10 +19,16 @@ namespace {
 constexpr size_t kHead = 16;
 
 // The allocator itself would come to this, but late: until then the system hands out the same memory again
-// and again, which costs a picture's work a sixth of its time.
+// and again, which costs a picture's work a sixth of its time. As this holds for the whole process, it waits
+// for the first picture: whoever only loads the library keeps its own ways.
 constexpr int kLargestKept = 32 << 20, kMostSpare = 2 * kLargestKept;
-const bool isSet = mallopt(M_MMAP_THRESHOLD, kLargestKept) && mallopt(M_TRIM_THRESHOLD, kMostSpare) &&
-                   mallopt(M_TOP_PAD, kLargestKept);
+constexpr size_t kSmallBlock = 1 << 20;
+
+bool KeepPictures() {
+    static const bool isSet = mallopt(M_MMAP_THRESHOLD, kLargestKept) &&
+                              mallopt(M_TRIM_THRESHOLD, kMostSpare) && mallopt(M_TOP_PAD, kLargestKept);
+    return isSet;
+}
 
 constexpr unsigned kAddressBits = 48;
 constexpr unsigned kRegionBits = 26;
@@ -81,9 +87,9 @@ void PrepareHeap(const char* memory, size_t size) {
     }
     // Other threads have heaps of their own. Those grow only by what is taken, so the next blocks' room is
     // taken for a moment.
-    constexpr size_t kSmallBlock = 1 << 20, kReserve = kLargestKept / 2;
+    constexpr size_t kReserve = kLargestKept / 2;
     const bool isInMainHeap = memory >= heapStart && memory < end;
-    if (isSet && !isInMainHeap && size >= kSmallBlock && size < kLargestKept) {
+    if (!isInMainHeap && size >= kSmallBlock && size < kLargestKept && KeepPictures()) {
         void* reserve = std::malloc(kReserve);
         if (reserve)
             PreferLargePages(reserve, kReserve);
@@ -106,6 +112,7 @@ void PreferLargePages(void* memory, size_t size) {
 }
 
 void KeepFreedMemory() {
+    KeepPictures(); // or the first picture would end this
     mallopt(M_TRIM_THRESHOLD, INT_MAX);
 }
 
@@ -115,6 +122,8 @@ void ReturnFreedMemory() {
 }
 
 HANDLE GlobalAlloc(UINT, size_t size) {
+    if (size >= kSmallBlock)
+        KeepPictures();
     char* memory = size <= PTRDIFF_MAX - kHead ? static_cast<char*>(std::calloc(1, size + kHead)) : nullptr;
     if (!memory || !MakeRegion(reinterpret_cast<uintptr_t>(memory + kHead))) {
         std::free(memory);

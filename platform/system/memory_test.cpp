@@ -81,6 +81,7 @@ TEST(Memory, WhatWasFreedIsKeptWhileItIsWanted) {
         std::ifstream("/proc/self/statm") >> all >> pages;
         return pages * sysconf(_SC_PAGESIZE);
     };
+    GlobalFree(GlobalAlloc(GHND, 1 << 20));
     const size_t mapped = mallinfo2().hblks;
     const std::vector<char> picture(16 << 20);
     EXPECT_EQ(mallinfo2().hblks, mapped); // taken from what is kept
@@ -92,6 +93,21 @@ TEST(Memory, WhatWasFreedIsKeptWhileItIsWanted) {
     EXPECT_GT(resident(), before + kBlocks / 2 * kBlock);
     ReturnFreedMemory();
     EXPECT_LT(resident(), before + kBlocks / 4 * kBlock);
+}
+
+TEST(Memory, OnlyPicturesChangeHowTheProcessKeepsMemory) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe"); // in a new process
+    const auto isMapped = [] {
+        const size_t mapped = mallinfo2().hblks;
+        const std::vector<char> block(16 << 20);
+        return mallinfo2().hblks > mapped;
+    };
+    const auto check = [&] {
+        const bool before = isMapped();
+        GlobalFree(GlobalAlloc(GHND, 1 << 20));
+        std::exit(before && !isMapped() ? 0 : 1);
+    };
+    EXPECT_EXIT(check(), testing::ExitedWithCode(0), "");
 }
 
 TEST(Memory, HeapsLieInLargePages) {
