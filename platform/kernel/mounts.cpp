@@ -28,8 +28,11 @@ std::vector<Mount> Mounts() {
 Path MountOf(const Path& path) {
     Path folder = "/";
     for (const Mount& mount : Mounts())
-        if (IsInside(path, mount.folder) && IsInside(mount.folder, folder))
+        if (IsInside(path, mount.folder) && IsInside(mount.folder, folder)) {
             folder = mount.folder;
+            if (mount.type == "fuse.gvfsd-fuse")
+                folder /= *path.lexically_relative(folder).begin();
+        }
     return folder;
 }
 

@@ -17,7 +17,8 @@ EXPORTED std::vector<Mount> Mounts();
 // Whether a path leads to the folder or below it, as far as the text tells.
 bool IsInside(const std::filesystem::path& path, const std::filesystem::path& folder);
 
-// The folder on which the one is mounted that holds the path, as far as the text tells.
+// The folder on which the one is mounted that holds the path, as far as the text tells. Each share that the
+// file manager opens counts as a mount, though they all lie in one; it need not be open.
 std::filesystem::path MountOf(const std::filesystem::path& path);
 
 // Whether one is mounted on the folder itself or below it. A link holds nothing.

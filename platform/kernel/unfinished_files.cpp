@@ -48,11 +48,12 @@ std::string ReadWhole(int file) {
     return text;
 }
 
-// False when it may still be there, on a card that was taken out.
+// False when it may still be there, on a card that was taken out or a share that isn't open.
 bool RemoveLeftover(const Path& path) {
     struct stat status;
     if (lstat(path.parent_path().c_str(), &status) != 0)
-        return errno == ENOENT && MarkMount(path) == path.native(); // gone from a disk that is there
+        return errno == ENOENT && MarkMount(path) == path.native() &&
+               lstat(MountOf(path).c_str(), &status) == 0; // gone from a disk that is there
     if (lstat(path.c_str(), &status) == 0 && S_ISREG(status.st_mode))
         unlink(path.c_str());
     return true;

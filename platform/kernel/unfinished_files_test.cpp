@@ -4,8 +4,15 @@
 #include "platform/kernel/test_folder.h"
 #include "platform/kernel/test_no_threads.h"
 
+#include <cstdio>
 #include <gtest/gtest.h>
 #include <optional>
+
+static std::string mountTable = "/proc/self/mounts";
+
+extern "C" FILE* setmntent(const char*, const char* mode) {
+    return std::fopen(mountTable.c_str(), mode);
+}
 
 namespace {
 
@@ -32,6 +39,29 @@ TEST(UnfinishedFiles, GoWhenTheirProcessIsGone) {
         EXPECT_EQ(exists(folder.Path() / "seamweave/unfinished-1"), !hasThreads);
         EXPECT_TRUE(exists(folder.Path() / "seamweave/unfinished-2")); // the card may come back
     }
+}
+
+TEST(UnfinishedFiles, WaitForTheirShare) {
+    const TestFolder folder;
+    setenv("XDG_CACHE_HOME", folder.Path().c_str(), 1);
+    std::filesystem::create_directories(folder.Path() / "seamweave");
+    std::filesystem::create_directory(folder.Path() / "gvfs"); // where the file manager opens all shares
+    folder.Write("mounts", "gvfsd-fuse " + folder.File("gvfs") + " fuse.gvfsd-fuse rw 0 0\n");
+    mountTable = folder.File("mounts");
+    folder.Write("seamweave/unfinished-1", folder.File("gvfs//share/photos/.1") + '\0');
+    folder.Write("seamweave/unfinished-2", folder.File("gvfs/share//photos/.2") + '\0');
+    const auto remove = [] {
+        RemoveUnfinishedFiles();
+        EXPECT_TRUE(WaitForBackgroundThreads(std::chrono::seconds(60)));
+    };
+    remove();
+    std::filesystem::create_directories(folder.Path() / "gvfs/share/photos");
+    folder.Write("gvfs/share/photos/.1", "half");
+    folder.Write("gvfs/share/photos/.2", "half");
+    remove();
+    EXPECT_TRUE(std::filesystem::is_empty(folder.Path() / "gvfs/share/photos"));
+    mountTable = "/proc/self/mounts";
+    unsetenv("XDG_CACHE_HOME");
 }
 
 // As for a service.
