@@ -277,18 +277,22 @@ static void Minimise(Window& window) {
     }
 }
 
+static bool IsOnMonitor(const QPoint& point) {
+    return MonitorFromPoint({point.x(), point.y()}, MONITOR_DEFAULTTONULL);
+}
+
 // Since then its monitor may have gone, or become smaller.
 static QRect KeptOnMonitor(QRect place) {
-    const POINT end = {place.right(), place.bottom()};
-    if (MonitorFromPoint(end, MONITOR_DEFAULTTONULL)) {
+    if (IsOnMonitor(place.topLeft()) && IsOnMonitor(place.bottomRight())) {
         return place;
     }
     MONITORINFO monitor = {sizeof monitor, {}, {}, 0};
-    GetMonitorInfoW(MonitorFromPoint(end, MONITOR_DEFAULTTONEAREST), &monitor);
+    GetMonitorInfoW(MonitorFromPoint({place.right(), place.bottom()}, MONITOR_DEFAULTTONEAREST), &monitor);
     const RECT& work = monitor.rcWork;
     place.setSize(place.size().boundedTo({work.right - work.left, work.bottom - work.top}));
     place.moveBottomRight(
         {std::min<int>(place.right(), work.right - 1), std::min<int>(place.bottom(), work.bottom - 1)});
+    place.moveTopLeft({std::max<int>(place.left(), work.left), std::max<int>(place.top(), work.top)});
     return place;
 }
 
@@ -303,7 +307,9 @@ static void Restore(Window& window) {
     } else if (window.Has(WS_MAXIMIZE)) {
         window.style &= ~WS_MAXIMIZE;
         FollowState(window);
-        Place(window, KeptOnMonitor(window.restored), true);
+        const QRect& place = window.restored; // somebody may have moved it out at the left
+        const bool isInReach = IsOnMonitor(place.topRight()) && IsOnMonitor(place.bottomRight());
+        Place(window, isInReach ? place : KeptOnMonitor(place), true);
     }
 }
 

@@ -819,16 +819,20 @@ TEST_F(WindowsTest, AWindowComesBackWhenItsMonitorBecomesSmaller) {
         RECT place = {};
         GetWindowRect(dialog, &place);
         return place.right - place.left == 300 &&
+               MonitorFromPoint({place.left, place.top}, MONITOR_DEFAULTTONULL) &&
                MonitorFromPoint({place.right - 1, place.bottom - 1}, MONITOR_DEFAULTTONULL);
     };
-    EXPECT_FALSE(isSeen());
-    QScreen* screen = QGuiApplication::primaryScreen();
-    emit screen->geometryChanged(screen->geometry());
-    for (int i = 0; i < 200 && !isSeen(); ++i) {
-        HandleAll();
-        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    for (const POINT corner : {POINT{5000, 100}, POINT{-5000, 100}, POINT{100, -100}}) {
+        MoveWindow(dialog, corner.x, corner.y, 300, 200, TRUE);
+        EXPECT_FALSE(isSeen());
+        QScreen* screen = QGuiApplication::primaryScreen();
+        emit screen->geometryChanged(screen->geometry());
+        for (int i = 0; i < 200 && !isSeen(); ++i) {
+            HandleAll();
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        }
+        EXPECT_TRUE(isSeen());
     }
-    EXPECT_TRUE(isSeen());
 }
 
 TEST_F(WindowsTest, AWindowIsRestoredWhereAMonitorIs) {
