@@ -43,12 +43,54 @@ Arrangement Arrange(StitchSession& session, const std::vector<int>& widths,
     return best;
 }
 
+// All numbers of columns that so many pictures can have: first a row, then a column, then grids.
+std::vector<int> PossibleWidths(int count) {
+    std::vector<int> widths{count, 1};
+    for (int columns = count - 1; columns > 1; --columns)
+        if (count % columns == 0)
+            widths.push_back(columns);
+    return widths;
+}
+
+// Without those that lie on another one: a view that was taken twice has no place in a grid.
+std::vector<int> WithoutRepeatedViews(OverlapWitness& witness, const std::vector<int>& pictures) {
+    std::vector<int> kept;
+    for (const int picture : pictures)
+        if (std::ranges::none_of(kept, [&](int other) {
+                const auto [witnesses, shift] = witness.StepBetween(other, picture);
+                return witnesses > 0 && IsSamePlace(shift.x, shift.y, 1, 1);
+            }))
+            kept.push_back(picture);
+    return kept;
+}
+
+// For pictures that would be refused: the looser rules would lead astray where several arrangements compete.
+std::optional<Arrangement> LookAgain(StitchSession& session, OverlapWitness& witness) {
+    const std::vector<int> all = AllPictures(session), once = WithoutRepeatedViews(witness, all);
+    for (const bool isLoose : {false, true})
+        for (const std::vector<int>& pictures : {all, once}) {
+            std::vector<int> widths = PossibleWidths(int(pictures.size()));
+            // The row comes last: it could also run up and down between the two rows of a grid.
+            std::ranges::rotate(widths, widths.begin() + 1);
+            for (const int columns : widths)
+                if (Arrangement one = witness.LineUp(pictures, columns, isLoose);
+                    one.holdsTogether && one.elsewhere == 0)
+                    return one;
+        }
+    return std::nullopt;
+}
+
+// Pictures that the arrangement leaves out come last.
 void Apply(StitchSession& session, const Arrangement& arrangement) {
     ImageGrid& grid = session.grid;
-    std::vector<int> target(grid.count);
-    for (int place = 0; place < grid.count; ++place)
-        target[arrangement.pictures[place]] = place;
-    grid.Reshape(arrangement.columns, grid.count / arrangement.columns);
+    std::vector<int> target(grid.count, -1);
+    int place = 0;
+    for (const int picture : arrangement.pictures)
+        target[picture] = place++;
+    for (int& leftOut : target)
+        if (leftOut < 0)
+            leftOut = place++;
+    grid.Reshape(arrangement.columns, int(arrangement.pictures.size()) / arrangement.columns);
     for (int i = 0; i < grid.count; ++i)
         while (target[i] != i) {
             SwapEntries(grid.entries[i], grid.entries[target[i]]);
@@ -82,21 +124,21 @@ void OrderPictures(StitchSession& session, const std::vector<int>& widths) {
 
 void ChooseAutoStyleLayout(StitchSession& session) {
     EndingProgress([&] {
-        const int count = session.grid.count;
-        std::vector<int> widths{count, 1};
-        for (int columns = count - 1; columns > 1; --columns)
-            if (count % columns == 0)
-                widths.push_back(columns);
         std::optional<OverlapWitness> witness;
-        Arrangement chosen = Arrange(session, widths, witness);
+        Arrangement chosen = Arrange(session, PossibleWidths(session.grid.count), witness);
         // Of some pairs keypoints know nothing, such as those of a bare wall. One gap is named afterwards:
         // there a picture is missing, or one doesn't belong to the others. The lines of a grid that lacks a
         // picture have one too, as the files follow each other, but don't lie side by side.
         if (!chosen.holdsTogether)
             chosen = witness->LineUp(chosen.columns);
         const bool hasOneGap = chosen.confirmed > 0 && chosen.links - chosen.confirmed == 1;
-        if (chosen.elsewhere > 0 || !(chosen.holdsTogether || hasOneGap))
-            throw CodedError(kStitchNoArrangement);
+        if (chosen.elsewhere > 0 || !(chosen.holdsTogether || hasOneGap)) {
+            const std::optional<Arrangement> second = LookAgain(session, *witness);
+            if (!second)
+                throw CodedError(kStitchNoArrangement);
+            chosen = *second;
+        }
+        const int count = int(chosen.pictures.size());
         std::optional<int> surplus;
         if (chosen.columns == count && !session.IsPlanar())
             surplus = CloseRow(session, *witness, chosen.pictures);
@@ -107,7 +149,7 @@ void ChooseAutoStyleLayout(StitchSession& session) {
         if (!session.IsPlanar())
             session.projection = session.grid.mode == kLayoutTiles ? kProjectionSphere : kProjectionCylinder;
         Apply(session, chosen);
-        for (int i = surplus.value_or(0); i > 0; --i)
+        while (session.grid.count > count - surplus.value_or(0))
             session.grid.Drop(session.grid.count - 1);
     });
 }

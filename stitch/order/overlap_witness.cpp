@@ -20,6 +20,9 @@ constexpr int kPicturesAtOnce = 32;
 constexpr size_t kSameViewShare = 10;
 // Of thousands, a few agree by chance. Neighbours have at least every so many-th in common.
 constexpr size_t kNeighbourShare = 300;
+// How far neighbours may lie to the side, in heights or widths, when they are judged loosely. Side by side in
+// a grid it is less than its rows may lie apart.
+constexpr double kMostInRow = 0.35, kMostInGridRow = 0.15, kMostBetweenRows = 0.5;
 
 } // namespace
 
@@ -114,7 +117,7 @@ OverlapWitness::Step OverlapWitness::StepBetween(int first, int second) {
     return first < second ? step : step.Back();
 }
 
-bool OverlapWitness::AreNeighbours(int first, int second, bool toRight) {
+bool OverlapWitness::AreNeighbours(int first, int second, bool toRight, std::optional<double> mostStray) {
     constexpr double kSteepest = 1.1; // the rows of a grid may be staggered by half a picture
     const auto [witnesses, shift] = StepBetween(first, second);
     const SiftContext &a = *pictures_[first], &b = *pictures_[second];
@@ -123,8 +126,10 @@ bool OverlapWitness::AreNeighbours(int first, int second, bool toRight) {
     const double cropped = std::abs(side - other) / (side + other);
     const double along = toRight ? shift.x : shift.y,
                  stray = std::max(std::abs(toRight ? shift.y : shift.x) - cropped, 0.0);
+    const bool isOnThatSide =
+        mostStray ? stray <= *mostStray && along > -kRedundantShift : stray <= kSteepest * along;
     // Where two show nearly the same, neither side is wrong.
-    return witnesses > 0 && (stray <= kSteepest * along || IsSamePlace(along / 2, stray / 2, 1, 1));
+    return witnesses > 0 && (isOnThatSide || IsSamePlace(along / 2, stray / 2, 1, 1));
 }
 
 std::optional<double> OverlapWitness::ShiftTo(int first, int second) {
@@ -166,15 +171,32 @@ void OverlapWitness::FindPlaces(ProgressBand band) {
     }
 }
 
-Arrangement OverlapWitness::LineUp(int columns) {
-    std::vector<int> pictures = AllPictures(session_);
-    std::ranges::stable_sort(pictures, {}, [&](int picture) { return places_[picture].y; });
-    for (auto line = pictures.begin(); line != pictures.end(); line += columns)
-        std::ranges::stable_sort(line, line + columns, {}, [&](int picture) { return places_[picture].x; });
-    return Judge({std::move(pictures), columns});
+void OverlapWitness::Follow(std::vector<int>& pictures) const {
+    const auto left = [&](int picture) { return places_[picture].x; };
+    std::iter_swap(pictures.begin(), std::ranges::min_element(pictures, {}, left));
+    for (auto next = pictures.begin() + 1; next != pictures.end(); ++next) {
+        const int last = *(next - 1);
+        const auto distance = [&](int picture) {
+            return std::hypot((places_[picture].x - places_[last].x) * pictures_[last]->Width(),
+                              (places_[picture].y - places_[last].y) * pictures_[last]->Height());
+        };
+        std::iter_swap(next, std::ranges::min_element(next, pictures.end(), {}, distance));
+    }
 }
 
-Arrangement OverlapWitness::Judge(Arrangement arrangement) {
+Arrangement OverlapWitness::LineUp(std::vector<int> pictures, int columns, bool isLoose) {
+    if (isLoose && columns == int(pictures.size())) {
+        Follow(pictures); // some may lie above each other
+    } else {
+        std::ranges::stable_sort(pictures, {}, [&](int picture) { return places_[picture].y; });
+        for (auto line = pictures.begin(); line != pictures.end(); line += columns)
+            std::ranges::stable_sort(line, line + columns, {},
+                                     [&](int picture) { return places_[picture].x; });
+    }
+    return Judge({std::move(pictures), columns}, isLoose);
+}
+
+Arrangement OverlapWitness::Judge(Arrangement arrangement, bool isLoose) {
     const std::vector<int>& pictures = arrangement.pictures;
     const int count = int(pictures.size()), columns = arrangement.columns;
     std::vector<int> group(count); // of the places that hang together
@@ -183,7 +205,10 @@ Arrangement OverlapWitness::Judge(Arrangement arrangement) {
     const auto judge = [&](int place, int next, bool toRight) {
         ++arrangement.links;
         const Step step = StepBetween(pictures[place], pictures[next]);
-        if (!AreNeighbours(pictures[place], pictures[next], toRight)) {
+        std::optional<double> mostStray;
+        if (isLoose && columns > 1)
+            mostStray = columns == count ? kMostInRow : toRight ? kMostInGridRow : kMostBetweenRows;
+        if (!AreNeighbours(pictures[place], pictures[next], toRight, mostStray)) {
             arrangement.elsewhere += step.witnesses > 0;
             return;
         }

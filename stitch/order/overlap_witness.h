@@ -45,20 +45,26 @@ public:
     Step StepBetween(int first, int second);
 
     // Whether the second picture lies to the right of the first one, or below it, and shares a part with it.
-    bool AreNeighbours(int first, int second, bool toRight);
+    // How far it may stray from that side depends on the way to it, unless it is given, in widths or heights.
+    bool AreNeighbours(int first, int second, bool toRight, std::optional<double> mostStray = {});
 
     // By how many widths the second picture lies to the right of the first one, when they share a part.
     std::optional<double> ShiftTo(int first, int second);
 
-    // Fills in what keypoints say of an arrangement.
-    Arrangement Judge(Arrangement arrangement);
+    // Fills in what keypoints say of an arrangement. Loosely, a single row may go up and down in small
+    // steps, as by hand, and the rows of a grid may be staggered however close they lie.
+    Arrangement Judge(Arrangement arrangement, bool isLoose = false);
 
     // Finds where keypoints put each picture.
     void FindPlaces(ProgressBand band);
     // The pictures as they lie there, in lines of so many.
-    Arrangement LineUp(int columns);
+    Arrangement LineUp(int columns) { return LineUp(AllPictures(session_), columns, false); }
+    Arrangement LineUp(std::vector<int> pictures, int columns, bool isLoose);
 
 private:
+    // Puts them into the order that leads from the leftmost one each time to the nearest.
+    void Follow(std::vector<int>& pictures) const;
+
     StitchSession& session_;
     const int level_;
     std::vector<std::shared_ptr<SiftContext>> pictures_;
