@@ -267,8 +267,11 @@ int Stitch(StitchSession* stitch, const Arguments& arguments, const std::vector<
     return error;
 }
 
-std::string Describe(const StitchPlan& plan) {
-    const std::string count = std::to_string(plan.columns * plan.rows);
+// Of the pictures given, some may have been left out.
+std::string Describe(const StitchPlan& plan, int given) {
+    const int used = plan.columns * plan.rows;
+    const std::string of = used < given ? " of " + std::to_string(given) : "";
+    const std::string count = std::to_string(used) + of;
     switch (plan.layout) {
     case kLayoutRow:
         return "a row of " + count + " pictures";
@@ -277,7 +280,7 @@ std::string Describe(const StitchPlan& plan) {
     case kLayoutRing:
         return "a full circle of " + count + " pictures";
     default:
-        return std::to_string(plan.columns) + " x " + std::to_string(plan.rows) + " pictures";
+        return std::to_string(plan.columns) + " x " + std::to_string(plan.rows) + of + " pictures";
     }
 }
 
@@ -308,7 +311,8 @@ std::string Save(const Arguments& arguments, const Panorama& made, const std::fu
                    : output + " can't be written: the disk may be full, or the folder read-only";
     }
     std::printf("%s: %s, %d x %d pixels\n", std::filesystem::absolute(output).c_str(),
-                Describe(made.plan).c_str(), part.right - part.left, part.bottom - part.top);
+                Describe(made.plan, int(arguments.pictures.size())).c_str(), part.right - part.left,
+                part.bottom - part.top);
     return {};
 }
 
