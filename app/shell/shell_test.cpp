@@ -96,9 +96,9 @@ TEST_F(Shell, TheCommandLineIsHandedOverOnceWithoutTheRawFilesOfItsPictures) {
     EXPECT_TRUE(IsOpenablePictureExtension(u".lmd"));
     const std::u16string here = FromHostPath(std::filesystem::current_path());
     const std::u16string tooLong = u"/" + std::u16string(2 * MAX_PATH, u'x') + u".jpg";
-    SaveHandOver(
-        FilesOfCommandLine({u"/a \"b\"/./1.jpg", u"/a \"b\"/1.dng", u"", u"2.JPG", u"2.dng", u"alone.dng",
-                            u"/nowhere/x/../3.tga", u"/line\n\rbreak.jpg", u"/folder/", tooLong}));
+    SaveHandOver(FilesOfCommandLine({u"-session", u"10a1_2", u"/a \"b\"/./1.jpg", u"/a \"b\"/1.dng", u"",
+                                     u"2.JPG", u"2.dng", u"alone.dng", u"/nowhere/x/../3.tga",
+                                     u"/line\n\rbreak.jpg", u"/tmp/", u"/folder/", tooLong}));
     EXPECT_EQ(TakeHandOver().files, (Texts{u"/a \"b\"/1.jpg", here + u"/2.JPG", here + u"/alone.dng",
                                            u"/nowhere/3.tga", u"/line\n\rbreak.jpg", u"/folder", tooLong}));
     EXPECT_TRUE(TakeHandOver().files.empty());

@@ -5,6 +5,7 @@
 #include "app/shell/frame/main_frame.h"
 #include "platform/errand.h"
 #include "platform/errors.h"
+#include "platform/kernel/paths.h"
 #include "platform/kernel/threads.h"
 #include "platform/system/text.h"
 #include "platform/windows/focus.h"
@@ -35,6 +36,11 @@ std::u16string AbsolutePath(const std::u16string& argument) {
     return FromHostPath(folder.empty() ? path.lexically_normal() : folder / path.filename());
 }
 
+bool IsFolder(const std::u16string& path) {
+    const auto ask = [](const std::u16string& path) -> bool { return PathIsDirectoryW(path.c_str()); };
+    return RunErrand(path, {kGlance}, ask, path).value_or(false);
+}
+
 HANDLE firstInstance = nullptr; // the mutex, which the first process keeps until it ends
 
 bool BecomeFirstInstance() {
@@ -52,7 +58,12 @@ bool BecomeFirstInstance() {
 std::vector<std::u16string> FilesOfCommandLine(const std::vector<std::u16string>& arguments) {
     std::vector<std::u16string> files;
     std::set<std::u16string> pictures; // without their endings
-    for (const std::u16string& argument : arguments) {
+    for (size_t i = 0; i < arguments.size(); i++) {
+        const std::u16string& argument = arguments[i];
+        if (argument == u"-session") { // a desktop starts again what was open at the logout
+            i++;                       // and tells the number of that
+            continue;
+        }
         const std::u16string path = AbsolutePath(argument.substr(0, argument.find_last_not_of(u'/') + 1));
         if (path.empty())
             continue;
@@ -61,7 +72,8 @@ std::vector<std::u16string> FilesOfCommandLine(const std::vector<std::u16string>
             pictures.insert(WithoutExtension(path));
     }
     std::erase_if(files, [&](const std::u16string& file) {
-        return !IsSupportedPictureExtension(FindExtension(file)) && pictures.contains(WithoutExtension(file));
+        return !IsSupportedPictureExtension(FindExtension(file)) &&
+               (pictures.contains(WithoutExtension(file)) || IsFolder(file));
     });
     return files;
 }

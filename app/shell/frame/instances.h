@@ -5,7 +5,7 @@
 #include <vector>
 
 // The files that the arguments name, as absolute paths. The RAW file that a camera puts beside each picture
-// doesn't count.
+// doesn't count, and folders don't.
 std::vector<std::u16string> FilesOfCommandLine(const std::vector<std::u16string>& arguments);
 
 // Leaves these files in the settings, for the first page. True when another process runs: its window then
