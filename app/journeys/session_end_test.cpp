@@ -84,6 +84,18 @@ TEST_F(Journey, OneAnswerEndsAProgramThatWasKilledWhileItStitched) {
     });
 }
 
+TEST_F(Journey, OneAnswerEndsAKilledProgramThoughOtherPicturesHaveCome) {
+    const std::vector<std::string> row = AddPictures(kRow);
+    Start(row, [&] {
+        WaitForPanorama();
+        std::raise(SIGTERM);
+        WaitForMessage(kStringSaveChanges);
+        EXPECT_EQ(StartAgain({row[0], row[1]}), 0);
+        Click("butn_no");
+        WaitForEnd();
+    });
+}
+
 TEST_F(Journey, NoPanoramaIsLostByKillingTheProgram) {
     const auto before = std::signal(SIGHUP, SIG_DFL); // the tests may run under nohup
     Start(AddPictures(kRow), [] {

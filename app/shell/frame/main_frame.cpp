@@ -99,15 +99,21 @@ LRESULT CMainFrame::OnMessage(UINT message, WPARAM wParam, LPARAM lParam, bool* 
     case WM_SYSKEYUP:
         *handled = IsIconic(Window());
         break;
-    case WM_QUERYENDSESSION: // it stays open, as another program may still call the end off
+    case WM_QUERYENDSESSION: { // it stays open, as another program may still call the end off
         *handled = true;
-        return endsWithSession_ = MayPanoramaGo();
+        const bool isAskedAgain = std::exchange(isAskedToEnd_, true);
+        endsWithSession_ = MayPanoramaGo();
+        isAskedToEnd_ = isAskedAgain;
+        if (!endsWithSession_ && isHandOverWaiting_)
+            PostMessageW(Window(), kMessageHandOver, 0, 0);
+        return endsWithSession_;
+    }
     case WM_ENDSESSION:
         panorama_.isGivenUp = endsWithSession_;
         hasSessionEnded_ = true;
         break;
     case WM_ENABLE:
-        if (wParam && isHandOverWaiting_)
+        if (wParam && isHandOverWaiting_ && !isAskedToEnd_) // or they would hold up the end
             PostMessageW(Window(), kMessageHandOver, 0, 0);
         break;
     case kMessageHandOver:

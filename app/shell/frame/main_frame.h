@@ -30,6 +30,7 @@ private:
 
     bool isHandOverWaiting_ = false;
     bool hasHandOverFailed_ = false;
+    bool isAskedToEnd_ = false;    // just now, with a question for the user perhaps
     bool endsWithSession_ = false; // the user was asked, and agreed
     bool hasSessionEnded_ = false;
     Panorama panorama_;
