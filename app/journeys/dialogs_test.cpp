@@ -123,6 +123,7 @@ TEST_F(Dialogs, TheProgramClosesWhenItsWorkIsDone) {
             PostMessageW(asksMainWindow ? MainFrameWindow() : GetActiveWindow(), WM_CLOSE, 0, 0);
             Settle();
             EXPECT_TRUE(ProgressIsOpen());
+            EXPECT_EQ(TextOf("view_title"), "Seamweave closes when this is done");
             work.shouldEnd = true;
             WaitForEnd();
             EXPECT_FALSE(work.wasCancelled);

@@ -115,6 +115,7 @@ enum StringId : int {
     kStringPanoramaTooLarge = 301,
     kStringSaveDiskIsSilent = 302,
     kStringWaitingForDisk = 303,
+    kStringClosesWhenDone = 304,
 };
 
 // Reads the table out of an opened layout file. A second call does nothing.

@@ -54,7 +54,10 @@ public:
             PostMessageW(MainFrameWindow(), WM_CLOSE, 0, 0);
     }
 
-    bool PutOffEnd() { return endsProgram_ = Window(); }
+    bool PutOffEnd() {
+        SetElementText(FindControl("view_title"), GetSkinString(kStringClosesWhenDone));
+        return endsProgram_ = Window();
+    }
 
     bool IsCancellable() const { return Window() && isCancelAllowed_; }
 
