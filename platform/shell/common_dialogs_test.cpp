@@ -8,12 +8,51 @@
 
 #include <QApplication>
 #include <QDeadlineTimer>
+#include <QFileSystemModel>
+#include <QLineEdit>
 #include <QSettings>
+#include <QTest>
 #include <QUrl>
 #include <QWidget>
 #include <gmock/gmock.h>
 
+#include <atomic>
+#include <cstdarg>
+#include <cstring>
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <sys/syscall.h>
+#include <thread>
+#include <unistd.h>
+
 using namespace std::string_literals;
+
+// Like an sshfs without its server: it knows who may read a folder there, and nothing else.
+static std::atomic<bool> isSilent = false;
+static std::atomic<int> heldUpWindow = 0; // times
+
+static void GoToSshfs(const char* path) {
+    if (std::strstr(path, "/sshfs")) {
+        heldUpWindow += gettid() == getpid() && isSilent;
+        while (isSilent && gettid() != getpid())
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+}
+
+EXPORTED_C int statx(int folder, const char* path, int flags, unsigned wanted, struct statx* status) {
+    GoToSshfs(path);
+    return static_cast<int>(syscall(SYS_statx, folder, path, flags, wanted, status));
+}
+
+// By which the toolkit tells what a file without an ending is.
+EXPORTED_C int open64(const char* path, int flags, ...) {
+    heldUpWindow += std::strstr(path, "/sshfs/") && gettid() == getpid();
+    va_list rest;
+    va_start(rest, flags);
+    const mode_t mode = flags & O_CREAT ? va_arg(rest, mode_t) : 0;
+    va_end(rest);
+    return static_cast<int>(syscall(SYS_openat, AT_FDCWD, path, flags, mode));
+}
 
 namespace {
 
@@ -125,6 +164,26 @@ TEST_F(CommonDialogs, ASilentDiskHoldsUpNoDialog) {
     });
     EXPECT_TRUE(GetOpenFileNameW(&files));
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(15));
+}
+
+TEST_F(CommonDialogs, APathOnASilentDiskCanBeTyped) {
+    std::filesystem::create_directory(folder.Path() / "sshfs");
+    folder.Write("sshfs/a.jpg", "");
+    folder.Write("sshfs/notes", "some");
+    UseNextDialogForTests([&](ShownDialog&) {
+        const QWidget* dialog = QApplication::activeModalWidget();
+        auto* name = dialog->findChild<QLineEdit*>(QStringLiteral("fileNameEdit"));
+        isSilent = true;
+        QTest::keyClicks(name, "sshfs/");
+        isSilent = false;
+        name->clear();
+        QTest::keyClicks(name, "sshfs/");
+        const auto* files = dialog->findChild<QFileSystemModel*>();
+        const QModelIndex listed = files->index(QString::fromStdU16String(folder / "sshfs"));
+        EXPECT_TRUE(QTest::qWaitFor([&] { return files->rowCount(listed) > 0; }, 60000));
+    });
+    EXPECT_FALSE(GetOpenFileNameW(&files));
+    EXPECT_EQ(heldUpWindow, 0);
 }
 
 TEST_F(CommonDialogs, FoldersAreListedAfterOneWithASilentDisk) {

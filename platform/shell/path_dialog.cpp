@@ -14,6 +14,7 @@
 #include <QHeaderView>
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QMimeDatabase>
 #include <QPushButton>
 #include <QSettings>
 #include <QSplitter>
@@ -32,9 +33,9 @@ std::u16string Inside(const QString& path) {
 }
 
 // The toolkit looks at files on the thread of the window, at each letter and click. So an errand looks there
-// first.
+// first, at all that it could ask: some disks know permissions while their server is silent.
 bool IsSilent(const QString& path) {
-    const auto look = [](const QString& path) { return QFileInfo(path).isReadable(); };
+    const auto look = [](const QString& path) { QFileInfo(path).stat(); };
     return !RunErrand(Inside(path), {kGlance}, look, path);
 }
 
@@ -129,6 +130,12 @@ public:
     }
     QIcon icon(const QFileInfo& file) const override {
         return icon(areAllFolders || file.isDir() ? Folder : File);
+    }
+    // By its name: the toolkit would read it on the thread of the window.
+    QString type(const QFileInfo& file) const override {
+        return file.isFile()
+                   ? QMimeDatabase().mimeTypeForFile(file.fileName(), QMimeDatabase::MatchExtension).comment()
+                   : QAbstractFileIconProvider::type(file);
     }
 
     bool areAllFolders = false;
