@@ -34,6 +34,8 @@ float Compare(const LightSums& sums, int channel) {
 // As logarithms, which can be averaged. False where the pictures show different things, or nothing.
 bool FindRatio(const LightBlock& block, Ratio& ratio) {
     constexpr float kSame = 0.1f; // light is alike on both sides of a seam
+    // What differs more, or so much from colour to colour, is a thing that only one picture shows.
+    constexpr float kMost = 0.9f, kMostTint = 0.4f;
     if (block[0].pixels == 0 || block[1].pixels == 0)
         return false;
     for (int c = 0; c < kChannels; c++) {
@@ -42,10 +44,13 @@ bool FindRatio(const LightBlock& block, Ratio& ratio) {
             return false;
         ratio[c] = (left + right) / 2;
     }
-    return true;
+    const auto [lowest, highest] = std::ranges::minmax(ratio);
+    return highest - lowest <= kMostTint && std::max(highest, -lowest) <= kMost;
 }
 
 std::vector<Ratio> Smooth(const std::vector<LightBlock>& blocks) {
+    // As much as one block beside it tells. Where less is known, light changes less.
+    constexpr float kEnough = kNeighbours - 1;
     const int count = static_cast<int>(blocks.size());
     std::vector<Ratio> smooth(count);
     std::vector<float> weights(count);
@@ -62,7 +67,7 @@ std::vector<Ratio> Smooth(const std::vector<LightBlock>& blocks) {
     }
     for (int i = 0; i < count; i++)
         for (float& ratio : smooth[i])
-            ratio /= std::max(weights[i], 1.0f);
+            ratio /= std::max(weights[i], kEnough);
     return smooth;
 }
 

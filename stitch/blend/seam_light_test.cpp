@@ -152,7 +152,7 @@ TEST(SeamLight, GoesOverFromOnePictureToTheOther) {
 }
 
 TEST(SeamLight, GoesOverWhereAPictureEndsBesideTheSeam) {
-    constexpr int kEndRows = 60; // blocks around know the light
+    constexpr int kEndRows = 48; // blocks around know the light
     for (const auto& [begins, ends] : {std::pair(kSeam + 20, kSeam - 20), std::pair(kWidth - 11, 11)}) {
         SCOPED_TRACE(begins);
         const Scene before(true, 1, 1.25);
@@ -221,6 +221,29 @@ TEST(SeamLight, AThingBesideTheSeamIsNoLight) {
             EXPECT_NEAR(scene.Pixel(scene.a, kRow, kSeam)[0], before.Pixel(before.a, kRow, kSeam)[0], 1);
             EXPECT_NEAR(scene.Pixel(scene.b, kRow, kSeam)[0], thing.Pixel(thing.b, kRow, kSeam)[0], 1);
         }
+}
+
+TEST(SeamLight, AThingThatOnlyOnePictureShowsIsNoLight) {
+    for (const auto& [light, red] : {std::pair(0.25, 0.25), std::pair(1.0, 0.5)}) {
+        SCOPED_TRACE(red);
+        const Scene thing(true, light, red);
+        Scene scene(true, 1, 1);
+        constexpr int kRow = 120, kFirst = kRow - 60, kLast = kRow + 60;
+        for (int row = kFirst; row < kLast; row++)
+            std::copy(thing.Pixel(thing.b, row, 0), thing.Pixel(thing.b, row, kWidth),
+                      scene.Pixel(scene.b, row, 0));
+        scene.Share(60);
+        EXPECT_NEAR(scene.Pixel(scene.b, kRow, kSeam)[2], thing.Pixel(thing.b, kRow, kSeam)[2], 1);
+    }
+}
+
+TEST(SeamLight, ChangesLessFarFromWhereItIsKnown) {
+    const Scene before(true, 1, 1.25);
+    Scene scene(true, 1, 1.25);
+    scene.Hide(scene.b, 0, kSeam, kRows - 12); // both sides of the seam show only in the last block
+    scene.Share(60);
+    const int row = kRows - 78;
+    EXPECT_GT(scene.Pixel(scene.b, row, kSeam)[2], 1.1 * before.Pixel(before.a, row, kSeam)[2]);
 }
 
 TEST(SeamLight, WhiteStaysWhiteAndBlackStaysBlack) {
