@@ -156,6 +156,27 @@ void KeepDate(const PhotoInfo& photo, const ScratchFile& turned) {
         utimensat(AT_FDCWD, ToHostPath(turned.Path()).c_str(), times, 0);
 }
 
+// When a file was last written to: by the disk itself, since the system may answer from memory.
+class Writing {
+public:
+    explicit Writing(const std::u16string& path) {
+        statx(AT_FDCWD, ToHostPath(path).c_str(), AT_STATX_FORCE_SYNC, STATX_BASIC_STATS, &status_);
+    }
+    // Photographs often keep their date when a rating is written to them. But some disks tell another time of
+    // the last change whenever they are asked, so that doesn't count for ever.
+    bool IsAfter(const Writing& other, bool onlyByDate) const {
+        const auto isSame = [](const statx_timestamp& a, const statx_timestamp& b) {
+            return a.tv_sec == b.tv_sec && a.tv_nsec == b.tv_nsec;
+        };
+        return status_.stx_size != other.status_.stx_size ||
+               !isSame(status_.stx_mtime, other.status_.stx_mtime) ||
+               (!onlyByDate && !isSame(status_.stx_ctime, other.status_.stx_ctime));
+    }
+
+private:
+    struct statx status_ = {};
+};
+
 StringId ReasonOf(RotateFault fault) {
     switch (fault) {
     case RotateFault::Missing:
@@ -180,7 +201,9 @@ std::optional<bool> IsFolderWritable(std::u16string_view folder, const Patience&
     return path.empty() ? false : RunErrand(path, patience, TakesFiles, path);
 }
 
-RotateFault RotatePictureFile(const std::u16string& path, int32_t angle) {
+// Nothing when another program has written to the file meanwhile, which would be lost.
+static std::optional<RotateFault> TryToRotate(const std::u16string& path, int32_t angle, bool isLastTry) {
+    const Writing before(path);
     if (!TakesFiles(FolderOfPath(path)))
         return RotateFault::FolderNotWritable;
     const DWORD attributes = GetFileAttributesW(path.c_str());
@@ -211,7 +234,17 @@ RotateFault RotatePictureFile(const std::u16string& path, int32_t angle) {
     if (fault != RotateFault::None)
         return fault;
     KeepDate(ReadPhotoInfo(info, path), turned);
+    if (Writing(path).IsAfter(before, isLastTry))
+        return std::nullopt;
     return turned.TakePlaceOf(path) ? RotateFault::None : RotateFault::NotSaved;
+}
+
+RotateFault RotatePictureFile(const std::u16string& path, int32_t angle) {
+    constexpr int kTries = 5;
+    std::optional<RotateFault> fault;
+    for (int i = 1; i <= kTries && !fault; i++)
+        fault = TryToRotate(path, angle, i == kTries);
+    return fault.value_or(RotateFault::NotSaved);
 }
 
 void ShowRotateErrors(std::vector<RotateRefusal> refusals) {

@@ -10,9 +10,21 @@
 #include "platform/rects.h"
 #include "viewpane/viewpane.h"
 
+#include <functional>
 #include <sys/inotify.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
 #include <unistd.h>
+#include <utility>
+
+// Done once, when a turned file is ready.
+static std::function<void()> otherProgram;
+
+extern "C" int utimensat(int folder, const char* path, const timespec* times, int flags) noexcept {
+    if (const auto write = std::exchange(otherProgram, nullptr))
+        write();
+    return static_cast<int>(syscall(SYS_utimensat, folder, path, times, flags));
+}
 
 namespace {
 
@@ -290,6 +302,13 @@ TEST_F(PictureTest, ATurnedFileWithoutADateStaysInItsSeries) {
         EXPECT_GT(moved, 1) << name; // or other programs would still show it as it was, on a memory card
         EXPECT_EQ(moved < 5, name != "dated.jpg") << name;
     }
+}
+
+TEST_F(PictureTest, WhatIsWrittenToAFileWhileItIsTurnedStays) {
+    Shell("convert " + kDrawing + "-set comment old a.jpg");
+    otherProgram = [&] { Shell("exiftool -q -P -overwrite_original -Comment=new a.jpg"); };
+    ASSERT_EQ(RotatePictureFile(folder / "a.jpg", 90), RotateFault::None);
+    EXPECT_EQ(Output("exiftool -s3 -Comment -ImageSize a.jpg"), "new\n160x48\n");
 }
 
 // Or a disk that falls silent in that moment would have the user told that it wasn't turned.
