@@ -1,6 +1,7 @@
 #include "codec/io/streams.h"
 
 #include "platform/callers_patience.h"
+#include "platform/kernel/file_replacement.h"
 #include "platform/kernel/files.h"
 #include "platform/kernel/unfinished_files.h"
 #include "platform/locks.h"
@@ -66,10 +67,11 @@ public:
         const Guard guard(lock_);
         if (!stream_)
             return false;
-        TellSending(CodecStreamSize(stream_.get()));
+        const int64_t size = CodecStreamSize(stream_.get());
+        TellSending(size);
         const bool isComplete = IsWholeOnDisk(stream_.get());
         stream_.reset();
-        isThere_ = !isComplete || GetFileAttributesW(path_.c_str()) == INVALID_FILE_ATTRIBUTES ||
+        isThere_ = !isComplete || !HasArrived(hostPath_, uint64_t(size)) ||
                    !MoveFileExW(path_.c_str(), target.c_str(), replaces_ ? MOVEFILE_REPLACE_EXISTING : 0);
         return !isThere_;
     }

@@ -40,8 +40,9 @@ std::string WriteAndPutInPlace(const TestFolder& folder, const std::string& cont
 
 // How a disk that sends a file only in the end holds up whoever flushes it.
 std::atomic<bool> isSending = false;
-// Which some disks say only when a file is closed.
-std::atomic<bool> isFull = false;
+// Which some disks say only when a file is closed, and some not even then.
+enum Room { kEnough, kTooLittle, kTooLittleForAll };
+std::atomic<Room> room = kEnough;
 
 } // namespace
 
@@ -66,20 +67,24 @@ TEST(NewFile, IsWaitedForWhileItIsSent) {
 }
 
 EXPORTED_C int close(int file) {
-    const bool isLost = isFull && (fcntl(file, F_GETFL) & O_ACCMODE) != O_RDONLY;
+    const bool isWritten = room != kEnough && (fcntl(file, F_GETFL) & O_ACCMODE) != O_RDONLY;
+    if (isWritten && room == kTooLittleForAll)
+        std::ignore = ftruncate(file, 1);
     const auto result = static_cast<int>(syscall(SYS_close, file));
-    return isLost ? -1 : result;
+    return isWritten && room == kTooLittle ? -1 : result;
 }
 
 TEST(NewFile, ReplacesNothingWhenItsDiskIsFullInTheEnd) {
     const TestFolder folder;
     folder.Write("a", "old");
-    NewFile file((folder / "a").c_str());
-    EXPECT_EQ(file.Stream()->write(file.Stream(), "new", 3), 3u);
-    isFull = true;
-    EXPECT_FALSE(file.PutInPlace());
-    isFull = false;
-    EXPECT_EQ(folder.Read("a"), "old");
+    for (const Room left : {kTooLittle, kTooLittleForAll}) {
+        NewFile file((folder / "a").c_str());
+        EXPECT_EQ(file.Stream()->write(file.Stream(), "new", 3), 3u);
+        room = left;
+        EXPECT_FALSE(file.PutInPlace());
+        room = kEnough;
+        EXPECT_EQ(folder.Read("a"), "old");
+    }
 }
 
 TEST(NewFile, LeavesAFileThatCameMeanwhile) {

@@ -12,6 +12,7 @@
 #include <cstring>
 #include <fcntl.h>
 #include <linux/limits.h>
+#include <optional>
 #include <sys/stat.h>
 #include <sys/xattr.h>
 #include <unistd.h>
@@ -41,6 +42,14 @@ bool IsStillWanted() {
     if (IsGivenUp())
         errno = ECANCELED;
     return !IsGivenUp();
+}
+
+// As the disk itself says, since the system may answer from memory. Nothing on an error.
+std::optional<uint64_t> SizeOnDisk(const std::filesystem::path& path) {
+    struct statx status;
+    if (statx(AT_FDCWD, path.c_str(), AT_SYMLINK_NOFOLLOW | AT_STATX_FORCE_SYNC, STATX_SIZE, &status) != 0)
+        return std::nullopt;
+    return status.stx_size;
 }
 
 } // namespace
@@ -93,7 +102,7 @@ bool FileReplacement::Write(std::string_view bytes) {
     const bool good = TakePermissions(fresh_, target_) && WriteAll(file, bytes) && FlushToDisk(file) == 0;
     if (!good)
         SetLastErrorFromHost(errno);
-    return Succeeded(close(file)) && good;
+    return Succeeded(close(file)) && good && Succeeded(HasArrived(fresh_, bytes.size()) ? 0 : -1);
 }
 
 bool FileReplacement::Settle() {
@@ -140,6 +149,13 @@ bool IsUnknownToDisk() {
 
 int FlushToDisk(int file) {
     return fsync(file) == 0 || IsUnknownToDisk() ? 0 : -1;
+}
+
+bool HasArrived(const std::filesystem::path& path, uint64_t bytes) {
+    const std::optional<uint64_t> size = SizeOnDisk(path);
+    if (size != bytes && (size || errno == ENOENT))
+        errno = ENOSPC;
+    return size == bytes;
 }
 
 bool RenameOver(const std::filesystem::path& from, const std::filesystem::path& to) {

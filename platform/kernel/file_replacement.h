@@ -39,6 +39,10 @@ void TakeExtendedAttributes(const std::filesystem::path& fresh, const std::files
 // The same with the permissions, as far as the disk knows any. False on an error.
 bool TakePermissions(const std::filesystem::path& fresh, const std::filesystem::path& old);
 
+// Whether all of a file that was just closed lies on its disk. Shares that a file manager opened send it only
+// then, and tell nobody when the server couldn't take it. False sets errno.
+EXPORTED bool HasArrived(const std::filesystem::path& path, uint64_t bytes);
+
 // Renames over a file that is there, but never over a device or a pipe: what other programs hold open there
 // would be gone. True on success, else errno tells why. Like the next one, it does nothing on an errand that
 // was given up.

@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <fcntl.h>
+#include <optional>
 
 namespace {
 
@@ -55,9 +56,9 @@ bool CopyBytes(const std::filesystem::path& source, const std::filesystem::path&
     const FileObject from(Open(source, O_RDONLY));
     if (from.descriptor < 0)
         return false;
-    const FileObject to(Open(fresh, O_WRONLY | O_CREAT | O_EXCL));
+    std::optional<FileObject> to(std::in_place, Open(fresh, O_WRONLY | O_CREAT | O_EXCL));
     struct stat status;
-    if (to.descriptor < 0 || fstat(from.descriptor, &status) != 0 || !TakePermissions(fresh, source))
+    if (to->descriptor < 0 || fstat(from.descriptor, &status) != 0 || !TakePermissions(fresh, source))
         return false;
     if (!S_ISREG(status.st_mode)) {
         errno = EACCES;
@@ -65,10 +66,13 @@ bool CopyBytes(const std::filesystem::path& source, const std::filesystem::path&
     }
     std::string piece(1 << 20, '\0');
     ssize_t moved;
-    do
-        moved = CopyPiece(from.descriptor, to.descriptor, piece);
-    while (moved > 0);
-    return moved == 0 && close(dup(to.descriptor)) == 0; // where a network disk says that it is full
+    uint64_t copied = 0;
+    while ((moved = CopyPiece(from.descriptor, to->descriptor, piece)) > 0)
+        copied += uint64_t(moved);
+    if (moved < 0 || close(dup(to->descriptor)) != 0) // where a network disk says that it is full
+        return false;
+    to.reset(); // others take it only then
+    return HasArrived(fresh, copied);
 }
 
 } // namespace

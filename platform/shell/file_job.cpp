@@ -220,8 +220,8 @@ void FileJob::PutFolder(const Path& source, const Path& target, bool merges) {
 }
 
 // A copy that `mustLast` goes to the disk piece by piece: at its end, a slow card would take it all at once,
-// with no way to cancel.
-void FileJob::CopyBytes(const Path& source, const Path& target, bool mustLast) const {
+// with no way to cancel. Answers how many there were.
+uint64_t FileJob::CopyBytes(const Path& source, const Path& target, bool mustLast) const {
     constexpr size_t kBytesAtOnce = 1 << 20, kBytesUntilOnDisk = 8 << 20;
     const FileObject from(open(source.c_str(), O_RDONLY | O_NOFOLLOW | O_CLOEXEC));
     Require(from.descriptor >= 0, source);
@@ -229,9 +229,11 @@ void FileJob::CopyBytes(const Path& source, const Path& target, bool mustLast) c
     Require(to.descriptor >= 0, source);
     std::string piece(kBytesAtOnce, '\0');
     size_t waiting = 0;
+    uint64_t copied = 0;
     while (const ssize_t bytes = CopyPiece(from.descriptor, to.descriptor, piece)) {
         Require(bytes > 0, source);
         waiting += size_t(bytes);
+        copied += uint64_t(bytes);
         if (mustLast && waiting >= kBytesUntilOnDisk) {
             Require(FlushToDisk(to.descriptor) == 0, source);
             waiting = 0;
@@ -241,6 +243,7 @@ void FileJob::CopyBytes(const Path& source, const Path& target, bool mustLast) c
     TakeExtendedAttributes(target, source);
     Require(!mustLast || FlushToDisk(to.descriptor) == 0, source);
     Require(close(dup(to.descriptor)) == 0, source); // where a network disk says that it is full
+    return copied;
 }
 
 void FileJob::PutFile(const Path& source, const Path& target, bool replaces) {
@@ -251,13 +254,11 @@ void FileJob::PutFile(const Path& source, const Path& target, bool replaces) {
     std::error_code error;
     if (isLink)
         fs::copy_symlink(source, copy.path, error);
-    else if (S_ISREG(status->st_mode))
-        CopyBytes(source, copy.path, mustLast);
+    else if (S_ISREG(status->st_mode)) // some disks send it only once it is closed
+        Require(HasArrived(copy.path, CopyBytes(source, copy.path, mustLast)), source);
     else
         throw Failure{source, ENOTSUP};
     Require(error, source);
-    // Some disks send it only now. Whoever asks about it waits.
-    Require(StatusOf(copy.path).has_value(), source);
     if (moves_)
         RequireSafeToRemove(source, *status, copy.path);
     CopyModeAndTimes(*status, copy.path);

@@ -35,7 +35,7 @@ private:
     void Put(const Path& source, const Path& target);
     void PutFolder(const Path& source, const Path& target, bool merges);
     void PutFile(const Path& source, const Path& target, bool replaces);
-    void CopyBytes(const Path& source, const Path& target, bool mustLast) const;
+    uint64_t CopyBytes(const Path& source, const Path& target, bool mustLast) const;
     uint64_t BytesIn(const Path& path) const;
     bool HasName(bool isNamed, const Path& source);
     bool IsAllowed(ShellText question, const Path& path);

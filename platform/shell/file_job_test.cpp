@@ -15,10 +15,17 @@
 #include <unistd.h>
 
 static int flushedByWriter = 0; // files
+static bool keepsPart = false;  // as servers do that have no room for the rest
 
 extern "C" int fsync(int file) {
     flushedByWriter += (fcntl(file, F_GETFL) & O_ACCMODE) == O_WRONLY;
     return static_cast<int>(syscall(SYS_fsync, file));
+}
+
+extern "C" int close(int file) {
+    if (keepsPart && (fcntl(file, F_GETFL) & O_ACCMODE) == O_WRONLY)
+        std::ignore = ftruncate(file, 1);
+    return static_cast<int>(syscall(SYS_close, file));
 }
 
 namespace {
@@ -130,6 +137,18 @@ TEST_F(FileJobs, MovesToAnotherDiskLeaveWhatLinksLeadTo) {
     EXPECT_TRUE(fs::is_empty(top / "from"));
     EXPECT_EQ(Put(true, fs::path(name) / "a", "to"), 0);
     EXPECT_EQ(folder.Read("to/a/sub/2.jpg") + folder.Read("outside/keep.jpg"), "twokept");
+    fs::remove_all(name);
+}
+
+TEST_F(FileJobs, AMoveToAnotherDiskKeepsAFileOfWhichOnlyAPartArrives) {
+    char name[] = "/dev/shm/file-job-XXXXXX";
+    if (!mkdtemp(name))
+        GTEST_SKIP() << "There is no second file system";
+    keepsPart = true;
+    EXPECT_EQ(Put(true, "from/a/1.jpg", name), ENOSPC);
+    keepsPart = false;
+    EXPECT_EQ(folder.Read("from/a/1.jpg"), "one");
+    EXPECT_TRUE(fs::is_empty(name));
     fs::remove_all(name);
 }
 

@@ -1,4 +1,5 @@
 // Saves a developed picture with its EXIF block and thumbnail.
+#include "platform/kernel/file_replacement.h"
 #include "raw/jpeg/encoder.h"
 #include "raw/jpeg/exif.h"
 
@@ -51,7 +52,8 @@ JpegStatus WriteJpegFromTemplate(const uint8_t* pixels, int32_t width, int32_t h
     if (!file)
         return kJpegCannotOpen;
     const bool written = WriteStream(picture, *exifInfo, file);
-    return std::fclose(file) == 0 && written ? kJpegOk : kJpegFailed;
+    const long size = std::ftell(file);
+    return std::fclose(file) == 0 && written && HasArrived(path, uint64_t(size)) ? kJpegOk : kJpegFailed;
 }
 
 } // namespace raw
