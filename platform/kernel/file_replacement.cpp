@@ -2,6 +2,7 @@
 
 #include "platform/errand.h"
 #include "platform/kernel/file_private.h"
+#include "platform/kernel/mounts.h"
 #include "platform/kernel/unfinished_files.h"
 #include "platform/system/text.h"
 
@@ -15,6 +16,7 @@
 #include <optional>
 #include <sys/stat.h>
 #include <sys/xattr.h>
+#include <thread>
 #include <unistd.h>
 
 namespace {
@@ -50,6 +52,46 @@ std::optional<uint64_t> SizeOnDisk(const std::filesystem::path& path) {
     if (statx(AT_FDCWD, path.c_str(), AT_SYMLINK_NOFOLLOW | AT_STATX_FORCE_SYNC, STATX_SIZE, &status) != 0)
         return std::nullopt;
     return status.stx_size;
+}
+
+constexpr int kTries = 5; // where the connection broke, the next call makes a new one
+
+std::optional<bool> IsOnDisk(const std::filesystem::path& path) {
+    for (int i = 0; i < kTries; i++) {
+        if (SizeOnDisk(path))
+            return true;
+        if (errno == ENOENT)
+            return false;
+        std::this_thread::sleep_for(std::chrono::milliseconds(200));
+    }
+    return std::nullopt;
+}
+
+std::filesystem::path ShareOf(const std::filesystem::path& path) {
+    std::error_code error;
+    return OpenedShareOf(std::filesystem::weakly_canonical(path.parent_path(), error) / path.filename());
+}
+
+// Samba and sftp shares that a file manager opened delete a file before another gets its name, which may fail
+// then. So the old one steps aside under a name that its owner would find, comes back on a failure, and goes
+// last.
+bool ReplaceOnShare(const std::filesystem::path& from, const std::filesystem::path& to) {
+    const std::filesystem::path aside = FreeName(to, false);
+    if (aside == to || !SizeOnDisk(from)) // the disk is gone, or the new one
+        return false;
+    if (!RenameToNewName(to, aside) || !RenameToNewName(from, to)) {
+        const int error = errno;
+        // It may have been done, and only the answer got lost.
+        if (IsOnDisk(aside) != true || IsOnDisk(from) != false || IsOnDisk(to) != true) {
+            for (int i = 0; i < kTries && IsOnDisk(to) == false; i++)
+                rename(aside.c_str(), to.c_str());
+            errno = error;
+            return false;
+        }
+    }
+    if (unlink(aside.c_str()) != 0 && IsOnDisk(aside) == true)
+        unlink(aside.c_str());
+    return true;
 }
 
 } // namespace
@@ -158,6 +200,41 @@ bool HasArrived(const std::filesystem::path& path, uint64_t bytes) {
     return size == bytes;
 }
 
+std::filesystem::path NumberedName(const std::filesystem::path& path, int number, bool isFolder) {
+    if (number == 1)
+        return path;
+    const std::string mark = " (" + std::to_string(number) + ")";
+    return isFolder ? std::filesystem::path(path.native() + mark)
+                    : path.parent_path() / (path.stem().native() + mark + path.extension().native());
+}
+
+std::filesystem::path FreeName(const std::filesystem::path& wanted, bool isFolder) {
+    struct stat status;
+    for (int number = 1;; number++)
+        if (std::filesystem::path name = NumberedName(wanted, number, isFolder);
+            lstat(name.c_str(), &status) != 0)
+            return name;
+}
+
+bool LieOnTwoShares(const std::filesystem::path& a, const std::filesystem::path& b) {
+    const std::filesystem::path share = ShareOf(a);
+    return !share.empty() && share != ShareOf(b);
+}
+
+bool RenameReplacing(const std::filesystem::path& from, const std::filesystem::path& to) {
+    const std::filesystem::path share = ShareOf(to);
+    if (!share.empty() && share != ShareOf(from)) {
+        errno = EXDEV;
+        return false;
+    }
+    // WebDAV servers replace a file at once, by themselves.
+    const bool deletesFirst = !share.empty() && !share.filename().native().starts_with("dav");
+    struct stat there;
+    const bool isFile = deletesFirst && lstat(to.c_str(), &there) == 0 && !S_ISDIR(there.st_mode);
+    // An empty file only keeps a name.
+    return isFile && SizeOnDisk(to) != 0 ? ReplaceOnShare(from, to) : rename(from.c_str(), to.c_str()) == 0;
+}
+
 bool RenameOver(const std::filesystem::path& from, const std::filesystem::path& to) {
     struct stat there;
     if (lstat(to.c_str(), &there) == 0 && !S_ISREG(there.st_mode) && !S_ISLNK(there.st_mode) &&
@@ -165,12 +242,16 @@ bool RenameOver(const std::filesystem::path& from, const std::filesystem::path& 
         errno = EACCES;
         return false;
     }
-    return IsStillWanted() && rename(from.c_str(), to.c_str()) == 0;
+    return IsStillWanted() && RenameReplacing(from, to);
 }
 
 bool RenameToNewName(const std::filesystem::path& from, const std::filesystem::path& to) {
     if (!IsStillWanted())
         return false;
+    if (LieOnTwoShares(from, to)) {
+        errno = EXDEV;
+        return false;
+    }
     if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0)
         return true;
     if (errno == EEXIST && DiffersOnlyInCase(from, to))

@@ -43,6 +43,19 @@ bool TakePermissions(const std::filesystem::path& fresh, const std::filesystem::
 // then, and tell nobody when the server couldn't take it. False sets errno.
 EXPORTED bool HasArrived(const std::filesystem::path& path, uint64_t bytes);
 
+// "name", "name (2)", "name (3)" and so on; a file's ending stays at the end.
+std::filesystem::path NumberedName(const std::filesystem::path& path, int number, bool isFolder);
+// The first of them that nothing has.
+std::filesystem::path FreeName(const std::filesystem::path& wanted, bool isFolder);
+
+// Whether these lie on two shares that a file manager opened. They look like one disk, but a file that is
+// renamed from one to the other is copied, and goes whatever arrives.
+bool LieOnTwoShares(const std::filesystem::path& a, const std::filesystem::path& b);
+
+// Like rename, and the file that is there stays until the new one has its name, also on such shares. These
+// delete it first by themselves.
+bool RenameReplacing(const std::filesystem::path& from, const std::filesystem::path& to);
+
 // Renames over a file that is there, but never over a device or a pipe: what other programs hold open there
 // would be gone. True on success, else errno tells why. Like the next one, it does nothing on an errand that
 // was given up.

@@ -8,6 +8,7 @@
 
 #include <cstddef>
 #include <cstring>
+#include <fcntl.h>
 #include <linux/filter.h>
 #include <linux/seccomp.h>
 #include <sys/prctl.h>
@@ -16,6 +17,22 @@
 #include <sys/xattr.h>
 #include <thread>
 #include <vector>
+
+extern std::string mountTable; // the system's, in the test of unfinished files
+// Shares that a file manager opened delete a file before another gets its name, which may fail then.
+static bool deletesFirst = false, isLastRefused = false;
+
+EXPORTED_C int renameat2(int, const char* from, int, const char* to, unsigned flags) noexcept {
+    if (isLastRefused && std::string_view(from).ends_with("/new"))
+        return errno = EEXIST, -1;
+    return static_cast<int>(syscall(SYS_renameat2, AT_FDCWD, from, AT_FDCWD, to, flags));
+}
+
+EXPORTED_C int rename(const char* from, const char* to) noexcept {
+    if (deletesFirst)
+        unlink(to);
+    return renameat2(AT_FDCWD, from, AT_FDCWD, to, 0);
+}
 
 namespace {
 
@@ -216,6 +233,25 @@ TEST(Files, SharesWithoutPermissionsTakeThemToo) {
         EXPECT_TRUE(replacement.Write("newer") && replacement.Commit(false));
     });
     EXPECT_EQ(folder.Read("old") + folder.Read("copy"), "newnewer");
+}
+
+TEST(Files, OnAShareAFileStaysUntilTheNewOneHasItsName) {
+    TestFolder folder;
+    std::filesystem::create_directories(folder.Path() / "samba");
+    folder.Write("samba/photo.jpg", "old");
+    folder.Write("samba/new", "new");
+    const std::u16string fresh = folder / "samba/new", photo = folder / "samba/photo.jpg";
+    folder.Write("mounts", "gvfsd-fuse " + folder.Path().native() + " fuse.gvfsd-fuse rw 0 0\n");
+    mountTable = folder.File("mounts");
+    deletesFirst = isLastRefused = true;
+    EXPECT_FALSE(MoveFileExW(fresh.c_str(), photo.c_str(), MOVEFILE_REPLACE_EXISTING));
+    EXPECT_EQ(folder.Read("samba/photo.jpg"), "old");
+    isLastRefused = false;
+    EXPECT_TRUE(MoveFileExW(fresh.c_str(), photo.c_str(), MOVEFILE_REPLACE_EXISTING));
+    EXPECT_EQ(folder.Read("samba/photo.jpg"), "new");
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.Path() / "samba"), {}), 1);
+    deletesFirst = false;
+    mountTable = "/proc/self/mounts";
 }
 
 TEST(Files, TemporaryFilesAreNewEmptyAndPrivate) {

@@ -25,15 +25,25 @@ std::vector<Mount> Mounts() {
     return mounts;
 }
 
-Path MountOf(const Path& path) {
-    Path folder = "/";
+// The mount that holds a path, with the folder that counts as such.
+static Mount HolderOf(const Path& path) {
+    Mount holder{"/", ""};
     for (const Mount& mount : Mounts())
-        if (IsInside(path, mount.folder) && IsInside(mount.folder, folder)) {
-            folder = mount.folder;
+        if (IsInside(path, mount.folder) && IsInside(mount.folder, holder.folder)) {
+            holder = mount;
             if (mount.type == "fuse.gvfsd-fuse")
-                folder /= *path.lexically_relative(folder).begin();
+                holder.folder = Path(mount.folder) / *path.lexically_relative(mount.folder).begin();
         }
-    return folder;
+    return holder;
+}
+
+Path MountOf(const Path& path) {
+    return HolderOf(path).folder;
+}
+
+Path OpenedShareOf(const Path& path) {
+    const Mount holder = HolderOf(path);
+    return holder.type == "fuse.gvfsd-fuse" || holder.type == "fuse.kio-fuse" ? holder.folder : "";
 }
 
 bool HoldsMount(const Path& path) {

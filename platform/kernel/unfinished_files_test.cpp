@@ -8,7 +8,7 @@
 #include <gtest/gtest.h>
 #include <optional>
 
-static std::string mountTable = "/proc/self/mounts";
+std::string mountTable = "/proc/self/mounts"; // other tests set it too
 
 extern "C" FILE* setmntent(const char*, const char* mode) {
     return std::fopen(mountTable.c_str(), mode);

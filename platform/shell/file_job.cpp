@@ -79,13 +79,7 @@ bool PutOnDisk(const Path& path) {
 }
 
 bool Rename(const Path& from, const Path& to, bool replaces) {
-    return replaces ? rename(from.c_str(), to.c_str()) == 0 : RenameToNewName(from, to);
-}
-
-Path FreeName(const Path& wanted, bool isFolder) {
-    for (int number = 1;; number++)
-        if (Path name = NumberedName(wanted, number, isFolder); !StatusOf(name))
-            return name;
+    return replaces ? RenameReplacing(from, to) : RenameToNewName(from, to);
 }
 
 // A hidden name beside the target. What is still under it in the end is removed.
@@ -111,14 +105,6 @@ void RequireSafeToRemove(const Path& source, const struct stat& before, const Pa
 }
 
 } // namespace
-
-Path NumberedName(const Path& path, int number, bool isFolder) {
-    if (number == 1)
-        return path;
-    const std::string mark = " (" + std::to_string(number) + ")";
-    return isFolder ? Path(path.native() + mark)
-                    : path.parent_path() / (path.stem().native() + mark + path.extension().native());
-}
 
 bool FileJob::IsAllowed(ShellText question, const Path& path) {
     const Reply reply = ask_(question, path);
@@ -160,7 +146,8 @@ uint64_t FileJob::BytesIn(const Path& path) const {
 
 uint64_t FileJob::BytesToCopy(const Path& source, const Path& folder) const {
     const auto from = StatusOf(source), to = StatusOf(folder / ".");
-    return moves_ && from && to && from->st_dev == to->st_dev ? 0 : BytesIn(source);
+    const bool isOneDisk = from && to && from->st_dev == to->st_dev && !LieOnTwoShares(source, folder / ".");
+    return moves_ && isOneDisk ? 0 : BytesIn(source);
 }
 
 void FileJob::PutInto(const Path& source, const Path& folder) {

@@ -83,6 +83,3 @@ int DeleteForGood(const std::filesystem::path& path,
 int MoveToTrash(const std::filesystem::path& path);
 // Where trashed files lie, on all file systems. The folders need not exist.
 std::vector<std::filesystem::path> FoldersOfTrash();
-
-// "name", "name (2)", "name (3)" and so on; a file's ending stays at the end.
-std::filesystem::path NumberedName(const std::filesystem::path& path, int number, bool isFolder);

@@ -39,9 +39,10 @@ FolderListing ReadListing(const std::u16string& folder, const FolderListing& bef
         if ((name.starts_with(u'.') && !before.contains(path)) || path.size() >= MAX_PATH ||
             !IsSupportedPictureExtension(FindExtension(path)))
             continue;
-        if (at->is_symlink())
+        std::error_code isGoing; // a share still names what is deleted while another computer has it open
+        if (at->is_symlink(isGoing))
             links.push_back(at->path());
-        else if (const auto stamp = StampOfFile(at->path()))
+        else if (const auto stamp = isGoing ? std::nullopt : StampOfFile(at->path()))
             listing.emplace(path, ListedFile{*stamp});
     }
     if (error && listing.empty() && links.empty())
