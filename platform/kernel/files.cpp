@@ -69,6 +69,10 @@ bool CopyBytes(const std::filesystem::path& source, const std::filesystem::path&
     uint64_t copied = 0;
     while ((moved = CopyPiece(from.descriptor, to->descriptor, piece)) > 0)
         copied += uint64_t(moved);
+    if (moved == 0 && copied < uint64_t(status.st_size)) { // the end is where the connection to a share broke
+        errno = EIO;
+        return false;
+    }
     if (moved < 0 || close(dup(to->descriptor)) != 0) // where a network disk says that it is full
         return false;
     to.reset(); // others take it only then

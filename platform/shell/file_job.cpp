@@ -217,6 +217,8 @@ uint64_t FileJob::CopyBytes(const Path& source, const Path& target, bool mustLas
     std::string piece(kBytesAtOnce, '\0');
     size_t waiting = 0;
     uint64_t copied = 0;
+    struct stat status;
+    Require(fstat(from.descriptor, &status) == 0, source);
     while (const ssize_t bytes = CopyPiece(from.descriptor, to.descriptor, piece)) {
         Require(bytes > 0, source);
         waiting += size_t(bytes);
@@ -227,6 +229,8 @@ uint64_t FileJob::CopyBytes(const Path& source, const Path& target, bool mustLas
         }
         Report(source, uint64_t(bytes));
     }
+    if (copied < uint64_t(status.st_size)) // the end is where the connection to a share broke
+        throw Failure{source, EIO};
     TakeExtendedAttributes(target, source);
     Require(!mustLast || FlushToDisk(to.descriptor) == 0, source);
     Require(close(dup(to.descriptor)) == 0, source); // where a network disk says that it is full

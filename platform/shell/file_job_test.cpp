@@ -1,5 +1,6 @@
 #include "platform/shell/file_job.h"
 
+#include "platform/kernel/files.h"
 #include "platform/kernel/test_folder.h"
 #include "platform/kernel/test_mount.h"
 #include "platform/shell/file_operations.h"
@@ -83,6 +84,15 @@ TEST_F(FileJobs, CopiesKeepLinksTimesAndTags) {
 TEST_F(FileJobs, CopiesNeedNoHelpOfTheFileSystem) {
     EXPECT_EQ(Put(false, "/proc/self/cmdline", "to"), 0); // `sendfile` refuses it, as on some encrypted disks
     EXPECT_FALSE(folder.Read("to/cmdline").empty());
+}
+
+TEST_F(FileJobs, AFileThatEndsBeforeItsSizeIsNoWholeCopy) {
+    const char* const file = "/sys/devices/system/cpu/online"; // like one on a share whose connection breaks
+    if (!fs::exists(file))
+        GTEST_SKIP() << "No such file here";
+    EXPECT_EQ(Put(false, file, "to"), EIO);
+    EXPECT_FALSE(CopyFileW(FromHostPath(file).c_str(), (folder / "to/online").c_str(), TRUE));
+    EXPECT_TRUE(fs::is_empty(top / "to"));
 }
 
 TEST_F(FileJobs, WhatCannotBeNamedThereHoldsUpNothingElse) {
