@@ -336,6 +336,8 @@ EXPORTED_C ZelIOStream* zelIOCreateStdStreamRef(ZelFSRef* file, int32_t mode);
 EXPORTED_C ZelIOStream* zelIOCreateStdStream(const char16_t* path, int32_t mode);
 EXPORTED_C void zelIODestroyStdStream(ZelIOStream* stream);
 
+class LastWriting; // platform/kernel/last_writing.h
+
 // A file in the making. It is written beside its target and takes the target's place when it is finished, so
 // that a full disk, a cancel or a crash leaves the old file as it was.
 class EXPORTED NewFile {
@@ -351,6 +353,8 @@ public:
     // Closes the stream. False when a write fell short, or when the target could not be replaced or came
     // meanwhile; it is untouched then.
     bool PutInPlace();
+    // The same, but false as well when another program has written to the target since it was `seen`.
+    bool PutInPlace(const LastWriting& seen);
 
 private:
     std::u16string target_, path_;

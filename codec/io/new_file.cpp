@@ -3,6 +3,7 @@
 #include "platform/callers_patience.h"
 #include "platform/kernel/file_replacement.h"
 #include "platform/kernel/files.h"
+#include "platform/kernel/last_writing.h"
 #include "platform/kernel/unfinished_files.h"
 #include "platform/locks.h"
 #include "platform/system/text.h"
@@ -63,7 +64,7 @@ public:
     }
     // Disks that the file manager opens send a file once it is closed, and can't open it until then. Whoever
     // asks about it waits.
-    bool TakePlaceOf(const std::u16string& target) {
+    bool TakePlaceOf(const std::u16string& target, const std::optional<LastWriting>& seen) {
         const Guard guard(lock_);
         if (!stream_)
             return false;
@@ -72,6 +73,7 @@ public:
         const bool isComplete = IsWholeOnDisk(stream_.get());
         stream_.reset();
         isThere_ = !isComplete || !HasArrived(hostPath_, uint64_t(size)) ||
+                   (seen && LastWriting(target).IsAfter(*seen)) ||
                    !MoveFileExW(path_.c_str(), target.c_str(), replaces_ ? MOVEFILE_REPLACE_EXISTING : 0);
         return !isThere_;
     }
@@ -105,9 +107,9 @@ public:
     bool Create(const std::u16string& target) {
         return DoForCaller(path_, &FreshFile::Create, file_, target).value_or(false);
     }
-    bool PutInPlace(const std::u16string& target) {
+    bool PutInPlace(const std::u16string& target, const std::optional<LastWriting>& seen) {
         return SendPiece() && Arrives() &&
-               DoForCaller(path_, &FreshFile::TakePlaceOf, std::move(file_), target).value_or(false);
+               DoForCaller(path_, &FreshFile::TakePlaceOf, std::move(file_), target, seen).value_or(false);
     }
 
 private:
@@ -222,5 +224,10 @@ NewFile::~NewFile() {
 
 bool NewFile::PutInPlace() {
     const std::unique_ptr<Pieces> pieces(static_cast<Pieces*>(std::exchange(stream_, nullptr)));
-    return pieces && pieces->PutInPlace(target_);
+    return pieces && pieces->PutInPlace(target_, std::nullopt);
+}
+
+bool NewFile::PutInPlace(const LastWriting& seen) {
+    const std::unique_ptr<Pieces> pieces(static_cast<Pieces*>(std::exchange(stream_, nullptr)));
+    return pieces && pieces->PutInPlace(target_, seen);
 }

@@ -354,6 +354,25 @@ TEST(JpegUpdating, ClosingWritesWhatWasHandedOver) {
     EXPECT_EQ(stream.bytes, started.bytes);
 }
 
+TEST(JpegUpdating, KeepsWhatAnotherProgramWritesMeanwhile) {
+    TestFolder folder;
+    const std::string path = folder.File("updated.jpg");
+    WriteFileBytes(path, CameraJpeg(folder));
+    const FileStream stream(zelIOCreateStdStream((folder / "updated.jpg").c_str(), kStreamUpdate));
+    for (const size_t length : {5, 9000}) { // in its place, and into a new file
+        Items items;
+        items.values[11019] = TextItem(std::u16string(length, u'y'));
+        ZelIOImage* image = zelIOOpenImageToUpdateInfo(nullptr, stream.get(), kFormatJpeg, nullptr);
+        items.HandOver(image);
+        const std::string title = std::to_string(length);
+        ASSERT_TRUE(RunCommand("exiftool -q -overwrite_original -XMP:Title=" + title + " " + path));
+        EXPECT_EQ(zelIOStartWriteImage(image), 0);
+        zelIOCloseImage(image);
+        EXPECT_EQ(SeenByExiftool(folder, ReadFileBytes(path), "-XMP:Title"), "Title: " + title + "\n");
+        EXPECT_EQ(SeenByExiftool(folder, ReadFileBytes(path), "-Software").size(), length + 11);
+    }
+}
+
 TEST(JpegUpdating, KeepsWhatNoItemNames) {
     TestFolder folder;
     const std::vector<uint8_t> camera = CameraJpeg(folder);

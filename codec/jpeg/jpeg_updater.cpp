@@ -8,6 +8,7 @@
 #include "codec/jpeg/jpeg_format.h"
 #include "codec/jpeg/jpeg_metadata.h"
 #include "codec/metadata/exif_leftovers.h"
+#include "platform/kernel/last_writing.h"
 
 namespace {
 
@@ -17,7 +18,7 @@ class JpegUpdater : public Format {
 public:
     using Format::Format;
 
-    void OpenForUpdate();
+    void OpenForUpdate(bool isLastTry = false);
     bool AddImageInfo(int32_t id, const void* data, int32_t size) { return metadata_.Take(id, data, size); }
     void StartWriteImage();
     // A caller that doesn't ask for the result may just close the picture.
@@ -31,17 +32,28 @@ private:
         return std::any_of(metadata_.exif.begin(), metadata_.exif.end(),
                            [](const auto& group) { return group && !group->empty(); });
     }
+    std::u16string Path() const {
+        char16_t path[260] = {};
+        stream->getName(stream, path);
+        return path;
+    }
+    bool IsStale() const { return opened_ && LastWriting(Path()).IsAfter(*opened_); }
+    // These two are false when another program has written to the file meanwhile, which would be lost.
+    bool Write();
+    bool ReplaceFile(const std::vector<uint8_t>& segment);
     void KeepOldParts();
-    void ReplaceFile(const std::vector<uint8_t>& segment);
     void MoveRest(size_t growth);
 
     JpegMetadata metadata_;
     // The old segment from its marker on; empty and behind the first marker of the file when there is none.
     int64_t segmentAt_ = 0, segmentEnd_ = 0;
     bool isStarted_ = false;
+    std::optional<LastWriting> opened_; // a file on disk
 };
 
-void JpegUpdater::OpenForUpdate() {
+void JpegUpdater::OpenForUpdate(bool isLastTry) {
+    if (IsFileStream(stream))
+        opened_.emplace(Path(), isLastTry);
     const FileRange segment = FindSegment(stream, kApp0 + 1, "Exif");
     segmentAt_ = segment.begin;
     segmentEnd_ = segment.end;
@@ -70,6 +82,19 @@ void JpegUpdater::KeepOldParts() {
 
 void JpegUpdater::StartWriteImage() {
     isStarted_ = true;
+    constexpr int kTries = 5;
+    const JpegMetadata given = metadata_;
+    for (int i = 1; !Write(); i++) {
+        if (i == kTries || !ReopenFileStream(stream))
+            throw CodedError(kErrorWrite);
+        metadata_ = given;
+        OpenForUpdate(i + 1 == kTries);
+    }
+}
+
+bool JpegUpdater::Write() {
+    if (IsStale())
+        return false;
     if (segmentAt_ == 0)
         throw CodedError(kErrorUnsupported);
     KeepOldParts();
@@ -78,7 +103,7 @@ void JpegUpdater::StartWriteImage() {
     if (payload.empty()) {
         if (AnyTag())
             throw CodedError(kErrorUnsupported); // larger than a segment
-        return;
+        return true;
     }
     ByteRecord segment;
     segment.U8(0xFF)
@@ -91,29 +116,33 @@ void JpegUpdater::StartWriteImage() {
         const std::vector<uint8_t> padded = ByteRecord().Bytes(payload).Zeros(room - segment.Size()).Get();
         stream->seek(stream, segmentEnd_ - static_cast<int64_t>(padded.size()), 0);
         WriteToStream(stream, padded);
-        return;
+        return true;
     }
     if (IsFileStream(stream)) {
-        ReplaceFile(segment.Get());
+        if (!ReplaceFile(segment.Get()))
+            return false;
     } else {
         MoveRest(segment.Size() - room);
         stream->seek(stream, segmentAt_, 0);
         WriteToStream(stream, segment.Get());
     }
     GrowSegment(stream, segmentAt_, static_cast<uint32_t>(segment.Size() - room));
+    return true;
 }
 
-void JpegUpdater::ReplaceFile(const std::vector<uint8_t>& segment) {
-    char16_t path[260] = {};
-    stream->getName(stream, path);
-    NewFile file(path);
+bool JpegUpdater::ReplaceFile(const std::vector<uint8_t>& segment) {
+    NewFile file(Path().c_str());
     if (!file.Stream())
         throw CodedError(kErrorWrite);
     CopyBytes(stream, 0, segmentAt_, file.Stream());
     WriteToStream(file.Stream(), segment);
     CopyBytes(stream, segmentEnd_, stream->seek(stream, 0, 2), file.Stream());
-    if (!file.PutInPlace() || !ReopenFileStream(stream))
+    const bool isInPlace = file.PutInPlace(*opened_);
+    if (!isInPlace && IsStale())
+        return false;
+    if (!isInPlace || !ReopenFileStream(stream))
         throw CodedError(kErrorWrite);
+    return true;
 }
 
 // Makes room behind the old segment. The first write lengthens the file, so that a full disk shows while the

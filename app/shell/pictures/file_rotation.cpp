@@ -9,6 +9,7 @@
 #include "app/shell/pictures/picture_layers.h"
 #include "codec/rewriting.h"
 #include "platform/kernel/files.h"
+#include "platform/kernel/last_writing.h"
 #include "platform/kernel/unfinished_files.h"
 #include "platform/system/text.h"
 #include "viewpane/viewpane.h"
@@ -156,27 +157,6 @@ void KeepDate(const PhotoInfo& photo, const ScratchFile& turned) {
         utimensat(AT_FDCWD, ToHostPath(turned.Path()).c_str(), times, 0);
 }
 
-// When a file was last written to: by the disk itself, since the system may answer from memory.
-class Writing {
-public:
-    explicit Writing(const std::u16string& path) {
-        statx(AT_FDCWD, ToHostPath(path).c_str(), AT_STATX_FORCE_SYNC, STATX_BASIC_STATS, &status_);
-    }
-    // Photographs often keep their date when a rating is written to them. But some disks tell another time of
-    // the last change whenever they are asked, so that doesn't count for ever.
-    bool IsAfter(const Writing& other, bool onlyByDate) const {
-        const auto isSame = [](const statx_timestamp& a, const statx_timestamp& b) {
-            return a.tv_sec == b.tv_sec && a.tv_nsec == b.tv_nsec;
-        };
-        return status_.stx_size != other.status_.stx_size ||
-               !isSame(status_.stx_mtime, other.status_.stx_mtime) ||
-               (!onlyByDate && !isSame(status_.stx_ctime, other.status_.stx_ctime));
-    }
-
-private:
-    struct statx status_ = {};
-};
-
 StringId ReasonOf(RotateFault fault) {
     switch (fault) {
     case RotateFault::Missing:
@@ -203,7 +183,7 @@ std::optional<bool> IsFolderWritable(std::u16string_view folder, const Patience&
 
 // Nothing when another program has written to the file meanwhile, which would be lost.
 static std::optional<RotateFault> TryToRotate(const std::u16string& path, int32_t angle, bool isLastTry) {
-    const Writing before(path);
+    const LastWriting before(path, isLastTry);
     if (!TakesFiles(FolderOfPath(path)))
         return RotateFault::FolderNotWritable;
     const DWORD attributes = GetFileAttributesW(path.c_str());
@@ -234,7 +214,7 @@ static std::optional<RotateFault> TryToRotate(const std::u16string& path, int32_
     if (fault != RotateFault::None)
         return fault;
     KeepDate(ReadPhotoInfo(info, path), turned);
-    if (Writing(path).IsAfter(before, isLastTry))
+    if (LastWriting(path).IsAfter(before))
         return std::nullopt;
     return turned.TakePlaceOf(path) ? RotateFault::None : RotateFault::NotSaved;
 }
