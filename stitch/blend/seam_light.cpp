@@ -35,7 +35,7 @@ float Compare(const LightSums& sums, int channel) {
 bool FindRatio(const LightBlock& block, Ratio& ratio) {
     constexpr float kSame = 0.1f; // light is alike on both sides of a seam
     // What differs more, or so much from colour to colour, is a thing that only one picture shows.
-    constexpr float kMost = 0.9f, kMostTint = 0.4f;
+    constexpr float kMost = 0.9f, kMostTint = 0.5f;
     if (block[0].pixels == 0 || block[1].pixels == 0)
         return false;
     for (int c = 0; c < kChannels; c++) {
