@@ -257,11 +257,12 @@ void KeepIfRicher(const NeighbourLink& before, NeighbourLink& link) {
         p = {2 * p.x, 2 * p.y, 2 * p.neighbourX, 2 * p.neighbourY};
 }
 
-// Where a picture may show what the other one of the pair does: the half towards it.
-RECT SideOf(const GridPair& pair, const ImageEntry& entry, int level) {
+// Where a picture may show what the other one of the pair does: so many eighths of it towards the other.
+RECT SideOf(const GridPair& pair, const ImageEntry& entry, int level, int eighths) {
     const int width = entry.width >> level, height = entry.height >> level;
-    const RECT half = pair.Along(RECT{0, 0, width / 2, height}, RECT{0, 0, width, height / 2});
-    return &entry == pair.picture ? Moved(half, width - half.right, height - half.bottom) : half;
+    const RECT side =
+        pair.Along(RECT{0, 0, width * eighths / 8, height}, RECT{0, 0, width, height * eighths / 8});
+    return &entry == pair.picture ? Moved(side, width - side.right, height - side.bottom) : side;
 }
 
 std::vector<KeypointPair> MatchKeypoints(const GridPair& pair, int level) {
@@ -297,13 +298,13 @@ bool IsConfirmed(const StitchSession& session, const GridPair& pair, int level) 
 
 // Woods and rocks offer a fair number of blocks at a wrong place too, and dim or hazy pictures hardly any at
 // the right one. Keypoints mind neither: they become the link's points, unless it has true ones from the same
-// place.
-void MatchByKeypoints(const StitchSession& session, const GridPair& pair, int level) {
+// place. Gives whether there are any.
+bool MatchByKeypoints(const StitchSession& session, const GridPair& pair, int level) {
     const std::vector<KeypointPair> found = MatchKeypoints(pair, level);
     NeighbourLink& link = pair.Link();
     if (found.empty() ||
         (!link.syntheticPoints && 2 * CountInReach(session, pair, level, found) > std::ssize(found)))
-        return;
+        return !found.empty();
     link.syntheticPoints = link.pointsAgree = false;
     link.points.clear();
     const int count = std::min(int(found.size()), kMaximumLinkPoints);
@@ -312,6 +313,7 @@ void MatchByKeypoints(const StitchSession& session, const GridPair& pair, int le
         link.points.push_back({p.xA, p.yA, p.xB, p.yB});
     }
     UpdateOverlaps(pair, level);
+    return true;
 }
 
 // Whether one of the two pictures shows nothing that its neighbours don't. Points alone can't tell: two
@@ -391,25 +393,33 @@ void MatchFineLevel(StitchSession& session, int level, ProgressBand band) {
         });
     }
 
-    // They are looked for once in each picture, on all cores, unless the search for the order has done so.
+    // They are looked for once in each picture, on all cores, unless the search for the order has done so. In
+    // large pictures half of one mostly will do; neighbours that share more may show nothing there.
     const bool isLarge = level < keypointLevel;
-    std::map<ImageEntry*, RECT> regions;
-    for (size_t i = 0; i < pairs.size(); ++i)
-        for (ImageEntry* entry : {pairs[i].picture, pairs[i].neighbour})
-            if (asksKeypoints[i] && !entry->keypoints.contains(level))
-                regions[entry] = isLarge ? Unite(regions[entry], SideOf(pairs[i], *entry, level))
-                                         : RECT{0, 0, INT_MAX, INT_MAX};
-    for (const auto& [entry, region] : regions) {
-        ReportProgress(band.end);
-        LevelPicture picture(session, *entry, level);
-        const auto found = std::make_shared<SiftContext>(*picture, region, isLarge ? 2 : 1);
-        found->Detect();
-        entry->keypoints[level] = found;
+    for (const int eighths : {4, 5}) {
+        std::map<ImageEntry*, RECT> regions;
+        for (size_t i = 0; i < pairs.size(); ++i)
+            for (ImageEntry* entry : {pairs[i].picture, pairs[i].neighbour})
+                if (asksKeypoints[i] && !entry->keypoints.contains(level))
+                    regions[entry] = isLarge ? Unite(regions[entry], SideOf(pairs[i], *entry, level, eighths))
+                                             : RECT{0, 0, INT_MAX, INT_MAX};
+        for (const auto& [entry, region] : regions) {
+            ReportProgress(band.end);
+            LevelPicture picture(session, *entry, level);
+            const auto found = std::make_shared<SiftContext>(*picture, region, isLarge ? 2 : 1);
+            found->Detect();
+            entry->keypoints[level] = found;
+        }
+        ParallelFor(int(pairs.size()), [&](int i) {
+            const GridPair& pair = pairs[i];
+            asksKeypoints[i] = asksKeypoints[i] && !MatchByKeypoints(session, pair, level) && isLarge &&
+                               HasFewPoints(pair.Link());
+        });
+        for (size_t i = 0; i < pairs.size(); ++i)
+            for (ImageEntry* entry : {pairs[i].picture, pairs[i].neighbour})
+                if (asksKeypoints[i])
+                    entry->keypoints.erase(level);
     }
-    ParallelFor(int(pairs.size()), [&](int i) {
-        if (const GridPair& pair = pairs[i]; asksKeypoints[i])
-            MatchByKeypoints(session, pair, level);
-    });
 
     if (grid.mode == kLayoutTiles || session.IsPlanar() || level > wideLevel)
         return;

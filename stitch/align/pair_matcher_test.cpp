@@ -244,6 +244,17 @@ TEST(PairMatcher, InLargePicturesKeypointsAreFoundOnBothSidesWhereFewBlocksAgree
     }
 }
 
+TEST(PairMatcher, InLargePicturesKeypointsAreFoundBeyondTheMiddleWhereOneHalfShowsNone) {
+    constexpr int kWide = 400, kPainted = 58; // of which the lower half of the first picture shows little
+    const POINT shift{0, 30};
+    Neighbours pair(kLayoutColumn, false, {{0, 0}, shift}, kPainted, kWide);
+    pair.session.coarsestLevel = kLevel + 4;
+    pair.Link().overlapThere = {0, 0, 2 * kWide, 2 * (kHeight - 70)};
+    pair.Link().transform = TransformOf(false, 0, 70); // wrong
+    MatchFineLevel(pair.session, kLevel, {});
+    EXPECT_EQ(CountRight(pair.Link(), shift), std::ssize(pair.Link().points));
+}
+
 TEST(PairMatcher, OfPicturesThatShowTheSameOneStaysInALine) {
     constexpr int kSide = 200, kOff = 10;
     const struct {
