@@ -134,6 +134,7 @@ void AlignPictures(StitchSession& session) {
         MatchAllLevels(session);
     }
     JudgeLinks(session, session.grid.Pairs());
+    LookAroundDoubtful(session, {kMatching.end, kMatching.end});
     EqualizeExposure(session, false);
     ReportProgress(100);
 }

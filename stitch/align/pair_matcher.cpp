@@ -160,7 +160,83 @@ public:
         link_ = HasFewPoints(best) ? narrow : best;
     }
 
+    // For a pair that doesn't look alike where it lies: moves it to the place around where it clearly does.
+    void LookAround() {
+        constexpr double kFarthestAlong = 0.35, kFarthestAcross = 0.04; // of the picture's sides
+        constexpr double kSureLikeness = 0.6; // strangers don't reach it, wherever they are laid
+        constexpr int kStep = 2;              // pixels
+        const Matrix3d before = link_.transform;
+        const int along = int(kFarthestAlong * pair_.Along(a_.Width(), a_.Height())),
+                  across = int(kFarthestAcross * pair_.Across(a_.Width(), a_.Height()));
+        // How it leans was told by false points.
+        const double sideways = std::atan2(-before.m02, before.m22), upwards = std::asin(-before.m12);
+        Matrix3d best = before;
+        double most = 0;
+        for (int u = -along; u <= along; u += kStep)
+            for (int v = -across; v <= across; v += kStep) {
+                link_.transform = Matrix3d::FromAxisAngle(kSideways, sideways + pair_.Along(u, v) / focal_) *
+                                  Matrix3d::FromAxisAngle(kUpwards, upwards + pair_.Across(u, v) / focal_);
+                if (const double likeness = MedianLikeness(session_, pair_, a_, b_, level_);
+                    likeness > most) {
+                    most = likeness;
+                    best = link_.transform;
+                }
+            }
+        link_.transform = best;
+        link_.fits = Settle(kStep, MedianLikeness) >= kSureLikeness;
+        if (!link_.fits)
+            link_.transform = before;
+    }
+
+    // Turns the neighbour about all axes, by less and less, while that makes the two more alike. Gives how
+    // alike they are then.
+    double Settle(double pixels, decltype(Likeness) measure) {
+        double most = measure(session_, pair_, a_, b_, level_);
+        for (; pixels >= 0.5; pixels /= 2)
+            for (bool hasMoved = true; hasMoved;) {
+                hasMoved = false;
+                for (const Vector3d& axis : {kSideways, kUpwards, Vector3d{0, 0, 1}})
+                    for (const double way : {-pixels, pixels}) {
+                        const Matrix3d before = link_.transform;
+                        link_.transform = Matrix3d::FromAxisAngle(axis, way / focal_) * before;
+                        const double likeness = measure(session_, pair_, a_, b_, level_);
+                        hasMoved |= likeness > most;
+                        if (likeness > most)
+                            most = likeness;
+                        else
+                            link_.transform = before;
+                    }
+            }
+        return most;
+    }
+
+    // Gives the link points of the finest level that its transform joins.
+    void TakePoints() {
+        constexpr int kRows = 6, kColumns = 50;
+        const int level = session_.finestLevel;
+        const RECT whole{0, 0, pair_.picture->width >> level, pair_.picture->height >> level};
+        const int width = pair_.neighbour->width >> level, height = pair_.neighbour->height >> level;
+        std::vector<LinkPoint> found;
+        for (int row = 0; row < kRows; ++row)
+            for (int column = 0; column < kColumns; ++column) {
+                const POINT there{(2 * column + 1) * width / (2 * kColumns),
+                                  (2 * row + 1) * height / (2 * kRows)};
+                if (const POINT here = PlaceInPicture(session_, pair_, level, there); Contains(whole, here))
+                    found.push_back({here.x, here.y, there.x, there.y});
+            }
+        if (found.empty())
+            return;
+        link_.syntheticPoints = false;
+        link_.points.clear();
+        const size_t count = std::min<size_t>(found.size(), kMaximumLinkPoints);
+        for (size_t i = 0; i < count; ++i)
+            link_.points.push_back(found[i * found.size() / count]);
+        UpdateOverlaps(pair_, level);
+    }
+
 private:
+    static constexpr Vector3d kSideways{0, -1, 0}, kUpwards{1, 0, 0};
+
     // Looks for each corner in an area of the neighbour near the place where it is expected here.
     template <class Predict>
     void MatchCorners(const RECT& area, Predict predict, const RECT& around) {
@@ -440,4 +516,19 @@ void MatchFineLevel(StitchSession& session, int level, ProgressBand band) {
             ++i;
         }
     }
+}
+
+void LookAroundDoubtful(StitchSession& session, ProgressBand band) {
+    std::vector<GridPair> pairs = session.grid.Pairs();
+    std::erase_if(pairs, [](const GridPair& pair) { return pair.Link().Joins(); });
+    if (session.IsPlanar())
+        return;
+    const int level = std::max(session.coarsestLevel - 2, session.finestLevel);
+    MatchPairs(session, pairs, level, band, [](PairMatcher& matcher, int) { matcher.LookAround(); });
+    // A narrow overlap shows only in larger pictures how it lies.
+    std::erase_if(pairs, [](const GridPair& pair) { return !pair.Link().fits; });
+    MatchPairs(session, pairs, std::max(level - 1, session.finestLevel), band, [](PairMatcher& matcher, int) {
+        matcher.Settle(2, Likeness);
+        matcher.TakePoints();
+    });
 }

@@ -8,3 +8,7 @@
 // and rings.
 void MatchFirstLevel(StitchSession& session, int level, ProgressBand band);
 void MatchFineLevel(StitchSession& session, int level, ProgressBand band);
+
+// After the finest level: pairs with few points that don't look alike where they lie move to where they
+// clearly do, if that is near.
+void LookAroundDoubtful(StitchSession& session, ProgressBand band);

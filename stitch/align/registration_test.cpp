@@ -2,6 +2,7 @@
 #include "platform/locks.h"
 #include "platform/parallel.h"
 #include "stitch/align/alignment.h"
+#include "stitch/align/pair_matcher.h"
 #include "stitch/align/transforms.h"
 #include "stitch/exposure/likeness.h"
 #include "stitch/photographed_world.h"
@@ -360,6 +361,25 @@ TEST(Registration, FindsInLargerPicturesWhatSmallOnesDoNotShow) {
     Album album(row, kLayoutRow);
     AlignPictures(*album.stitch);
     EXPECT_LT(LinkError(*album.stitch, album.stitch->grid.Pairs()[0], row[0], row[1]), 3);
+}
+
+TEST(Registration, MovesAPairWithFewPointsToWhereItsPicturesAreAlike) {
+    const double degree = std::numbers::pi / 180;
+    for (const double away : {-7.0, 0.0, 7.0}) {
+        SCOPED_TRACE(away);
+        const std::vector<Photograph> row = {{"a", 0, 0}, {"b", 35, 1}};
+        Album album(row, kLayoutRow);
+        AlignPictures(*album.stitch);
+        const GridPair pair = album.stitch->grid.Pairs()[0];
+        NeighbourLink& link = pair.Link();
+        link.transform = Matrix3d::FromAxisAngle({0, 1, 0}, away * degree) * link.transform;
+        link.points.resize(8);
+        link.fits = false;
+        LookAroundDoubtful(*album.stitch, {});
+        EXPECT_TRUE(link.fits);
+        FitLinkTransforms(*album.stitch, album.stitch->finestLevel);
+        EXPECT_LT(LinkError(*album.stitch, pair, row[0], row[1]), 3);
+    }
 }
 
 TEST(Registration, KeepsItsBlocksWhereKeypointsOnlyConfirmThem) {

@@ -46,9 +46,9 @@ private:
     std::array<double, 9> sums_{};
 };
 
-// Of the blocks that both pictures hold, taken as one: -1 .. 1.
-double Likeness(const StitchSession& session, const GridPair& pair, const CImage& here, const CImage& there,
-                int level) {
+// Of each block that both pictures hold.
+std::vector<Correlation> CompareBlocks(const StitchSession& session, const GridPair& pair, const CImage& here,
+                                       const CImage& there, int level) {
     const int width = there.Width(), height = there.Height();
     constexpr double kNothing = -1;
     std::vector<double> seenHere(size_t(width) * height, kNothing); // at each of the neighbour's pixels
@@ -58,7 +58,7 @@ double Likeness(const StitchSession& session, const GridPair& pair, const CImage
             if (Contains({0, 0, here.Width(), here.Height()}, place))
                 seenHere[size_t(y) * width + x] = here.Row(place.y)[3 * place.x + kGreen];
         }
-    Correlation together;
+    std::vector<Correlation> found;
     for (int top = 0; top + kBlock <= height; top += kBlock / 2)
         for (int left = 0; left + kBlock <= width; left += kBlock / 2) {
             BlockCorrelation block;
@@ -70,9 +70,9 @@ double Likeness(const StitchSession& session, const GridPair& pair, const CImage
                     block.Add(seen, there.Row(y)[3 * x + kGreen], x - left, y - top);
                 }
             if (const Correlation levels = block.Levels(); isWhole)
-                together = {together.aa + levels.aa, together.bb + levels.bb, together.ab + levels.ab};
+                found.push_back(levels);
         }
-    return together.Value();
+    return found;
 }
 
 // Near things hide what lies behind them, so with many points pictures needn't look much alike. A wrong place
@@ -93,6 +93,28 @@ double LeastLikeness(const std::vector<LinkPoint>& points) {
 }
 
 } // namespace
+
+double Likeness(const StitchSession& session, const GridPair& pair, const CImage& here, const CImage& there,
+                int level) {
+    Correlation together;
+    for (const Correlation& levels : CompareBlocks(session, pair, here, there, level))
+        together = {together.aa + levels.aa, together.bb + levels.bb, together.ab + levels.ab};
+    return together.Value();
+}
+
+double MedianLikeness(const StitchSession& session, const GridPair& pair, const CImage& here,
+                      const CImage& there, int level) {
+    constexpr double kLeastVariance = 16, kFewBlocks = 3; // so few agree by chance at times
+    std::vector<double> found;
+    for (const Correlation& levels : CompareBlocks(session, pair, here, there, level))
+        if (std::max(levels.aa, levels.bb) >= kLeastVariance)
+            found.push_back(levels.Value());
+    if (found.empty())
+        return 0;
+    const auto median = found.begin() + std::ssize(found) / 2;
+    std::ranges::nth_element(found, median);
+    return *median * double(found.size()) / (double(found.size()) + kFewBlocks);
+}
 
 void JudgeLinks(StitchSession& session, std::vector<GridPair> pairs) {
     // Large enough to show something, and so small that near things hardly shift. A narrow overlap shows
