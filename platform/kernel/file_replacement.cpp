@@ -194,10 +194,14 @@ int FlushToDisk(int file) {
 }
 
 bool HasArrived(const std::filesystem::path& path, uint64_t bytes) {
-    const std::optional<uint64_t> size = SizeOnDisk(path);
-    if (size != bytes && (size || errno == ENOENT))
+    struct statx status; // of what a link leads to: callers name any file
+    const bool isThere =
+        statx(AT_FDCWD, path.c_str(), AT_STATX_FORCE_SYNC, STATX_TYPE | STATX_SIZE, &status) == 0;
+    if (isThere && (!S_ISREG(status.stx_mode) || status.stx_size == bytes))
+        return true;
+    if (isThere || errno == ENOENT)
         errno = ENOSPC;
-    return size == bytes;
+    return false;
 }
 
 std::filesystem::path NumberedName(const std::filesystem::path& path, int number, bool isFolder) {

@@ -305,6 +305,8 @@ TEST(RawJpeg, SavingReportsItsFailures) {
     EXPECT_EQ(Save(Bitmap{65536, 1}, Shot(), folder.File("a.jpg")), kJpegBadArgument);
     EXPECT_TRUE(std::filesystem::is_empty(folder.Path()));
     const Bitmap bitmap = Waves(8, 8);
+    std::filesystem::create_symlink("target.jpg", folder.File("link.jpg"));
+    EXPECT_EQ(Save(bitmap, Shot(), folder.File("link.jpg")), kJpegOk);
     EXPECT_EQ(Save(bitmap, Shot(), folder.File("missing/a.jpg")), kJpegCannotOpen);
     EXPECT_EQ(Save(bitmap, Shot(), "/dev/full"), kJpegFailed);
     EXPECT_EQ(Save(bitmap, JpegExifInfo{}, folder.File("a.jpg")), kJpegFailed);
