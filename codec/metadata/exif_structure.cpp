@@ -140,23 +140,27 @@ private:
 
 // Where the long values end of a maker note that holds a directory, behind whatever name it begins with,
 // whose values are found by offsets from the start of the EXIF data. 0: it holds none, or they aren't in
-// `exif`.
-uint64_t EndOfLongValues(ByteSource& exif, uint64_t start, const TiffValue& note,
-                         uint64_t* directoryEnd = nullptr) {
-    constexpr uint32_t kLongestName = 32, kAroundEntries = 6, kEntry = 12;
+// `exif`. Also whether an editor seems to have moved the note and left its offsets: it is longer than its
+// directory, and the first value doesn't follow that.
+uint64_t EndOfLongValues(ByteSource& exif, uint64_t start, const TiffValue& note, bool* wasMoved = nullptr) {
+    constexpr uint32_t kLongestName = 32, kCount = 2, kEntry = 12, kPointer = 4;
     MovedSource inside(note.bytes, note.offset);
     for (const bool bigEndian : {false, true}) {
         for (uint32_t at = note.offset; at <= note.offset + kLongestName; at += 2) {
             if (TiffStructure{inside, 0, bigEndian}.ReadDirectory(at).entryCount == 0)
                 continue;
             const TiffStructure::Result read = TiffStructure{exif, start, bigEndian}.ReadDirectory(at);
-            uint64_t end = 0;
+            uint64_t end = 0, first = UINT64_MAX;
             for (const auto& [tag, value] : read.values)
-                if (value.bytes.size() > 4)
+                if (value.bytes.size() > 4) {
                     end = std::max(end, value.offset + uint64_t{value.bytes.size()});
+                    first = std::min(first, uint64_t{value.offset});
+                }
             if (end != 0 && 2 * read.values.size() > read.entryCount) {
-                if (directoryEnd)
-                    *directoryEnd = at + kAroundEntries + kEntry * read.entryCount;
+                const uint64_t entriesEnd = at + kCount + kEntry * uint64_t{read.entryCount};
+                if (wasMoved) // some cameras leave out the pointer behind the entries, or a few bytes more
+                    *wasMoved = note.offset + note.bytes.size() > entriesEnd + kPointer &&
+                                (first < entriesEnd || first > entriesEnd + 2 * kPointer);
                 return end;
             }
         }
@@ -169,14 +173,13 @@ bool CountsFromOutside(const TiffValue& note) {
     return EndOfLongValues(inside, 0, note) != 0;
 }
 
-// Some cameras give a maker note the size of its directory alone, and the values lie behind it. Where it is
-// longer, an editor has moved it and left its offsets: readers see by its size where the values are.
+// Some cameras give a maker note the size of its directory alone, or a little less than all, and the values
+// lie behind it. Of one that was moved, readers see by its size where the values are.
 void TakeInOutlyingValues(const TiffStructure& exif, TiffValue& note) {
-    uint64_t directoryEnd = 0;
-    const uint64_t size = EndOfLongValues(exif.bytes, exif.start, note, &directoryEnd) - note.offset;
-    if (note.offset == 0 || size <= note.bytes.size() || size > kLongestTiff / 2) // others need room, too
-        return;
-    if (note.offset + note.bytes.size() > directoryEnd)
+    bool wasMoved = false;
+    const uint64_t size = EndOfLongValues(exif.bytes, exif.start, note, &wasMoved) - note.offset;
+    if (note.offset == 0 || wasMoved || size <= note.bytes.size() ||
+        size > kLongestTiff / 2) // others need room, too
         return;
     std::vector<uint8_t> bytes(size);
     if (exif.bytes.Read(exif.start + note.offset, bytes.data(), size))

@@ -139,13 +139,14 @@ TEST(ExifStructure, AMakerNoteThatMustMoveStaysOnlyIfItIsReadableAnywhere) {
 }
 
 TEST(ExifStructure, ValuesBehindTheNamedSizeOfAMakerNoteStayWithIt) {
-    constexpr uint32_t kExifAt = 40, kNoteAt = 200, kDirectory = 18;
+    constexpr uint32_t kExifAt = 40, kNoteAt = 200;
     const struct {
         std::string name; // before the directory
         uint32_t namedSize;
         bool isBigEndian = false;
-    } cases[] = {{"", 18}, {"", 18, true}, {"ACME CAMERA ", 30}, {"", 24}, {"", 90}};
-    for (const auto& [name, namedSize, isBigEndian] : cases) {
+        uint32_t movedBy = 0; // by an editor, which left the offsets
+    } cases[] = {{"", 18}, {"", 18, true}, {"ACME CAMERA ", 30}, {"", 24}, {"", 90}, {"", 28, false, 16}};
+    for (const auto& [name, namedSize, isBigEndian, movedBy] : cases) {
         const auto directoryAt = static_cast<uint32_t>(kNoteAt + name.size());
         TiffValue place = TiffValue::Long(kNoteAt);
         place.type = kTagUndefined;
@@ -155,16 +156,16 @@ TEST(ExifStructure, ValuesBehindTheNamedSizeOfAMakerNoteStayWithIt) {
         tiff.Bytes(DirectoryBytes({{kTagExifDirectory, TiffValue::Long(kExifAt)}}, 8));
         tiff.Zeros(kExifAt - tiff.Size()).Bytes(DirectoryBytes({{kTagMakerNote, place}}, kExifAt));
         tiff.Zeros(kNoteAt - tiff.Size()).Text(name.c_str());
-        tiff.Bytes(DirectoryBytes({{1, TiffValue::Text("some lens")}}, directoryAt, 0, isBigEndian));
+        tiff.Bytes(
+            DirectoryBytes({{1, TiffValue::Text("some lens")}}, directoryAt + movedBy, 0, isBigEndian));
         const auto wholeSize = static_cast<uint32_t>(tiff.Size() - kNoteAt);
         tiff.Zeros(100);
         ExifGroups groups;
         std::optional<Thumbnail> thumbnail;
         ReadExif(tiff.Get(), KeepKnownTags, groups, thumbnail);
         const auto from = tiff.Get().begin() + kNoteAt;
-        const bool isDirectoryAlone = namedSize == name.size() + kDirectory;
         EXPECT_EQ(groups[kGroupExif]->at(kTagMakerNote).bytes,
-                  std::vector<uint8_t>(from, from + (isDirectoryAlone ? wholeSize : namedSize)))
+                  std::vector<uint8_t>(from, from + std::max(namedSize, wholeSize)))
             << name << namedSize;
     }
 }
