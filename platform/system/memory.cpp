@@ -23,6 +23,7 @@ constexpr size_t kHead = 16;
 // for the first picture: whoever only loads the library keeps its own ways.
 constexpr int kLargestKept = 32 << 20, kMostSpare = 2 * kLargestKept;
 constexpr size_t kSmallBlock = 1 << 20;
+constexpr size_t kHandedBack = 128 << 10; // otherwise, at once; pictures lie in blocks that are hardly larger
 
 bool KeepPictures() {
     static const bool isSet = mallopt(M_MMAP_THRESHOLD, kLargestKept) &&
@@ -122,7 +123,7 @@ void ReturnFreedMemory() {
 }
 
 HANDLE GlobalAlloc(UINT, size_t size) {
-    if (size >= kSmallBlock)
+    if (size >= kHandedBack)
         KeepPictures();
     char* memory = size <= PTRDIFF_MAX - kHead ? static_cast<char*>(std::calloc(1, size + kHead)) : nullptr;
     if (!memory || !MakeRegion(reinterpret_cast<uintptr_t>(memory + kHead))) {

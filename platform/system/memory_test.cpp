@@ -104,7 +104,7 @@ TEST(Memory, OnlyPicturesChangeHowTheProcessKeepsMemory) {
     };
     const auto check = [&] {
         const bool before = isMapped();
-        GlobalFree(GlobalAlloc(GHND, 1 << 20));
+        GlobalFree(GlobalAlloc(GHND, 192 << 10));
         std::exit(before && !isMapped() ? 0 : 1);
     };
     EXPECT_EXIT(check(), testing::ExitedWithCode(0), "");
