@@ -67,8 +67,8 @@ TEST(SessionCalls, AGridTellsWhereItsPicturesAndItsRowsOverlap) {
     const RECT places[] = {{10, 20, 110, 100}, {90, 20, 190, 100}, {10, 80, 110, 180}, {200, 80, 290, 180}};
     for (int i = 0; i < 4; i++)
         session.grid.entries[i].composed.placed = places[i];
-    session.grid.entries[0].composed.row.place = {10, 20, 190, 100};
-    session.grid.entries[2].composed.row.place = {10, 80, 290, 180};
+    session.grid.entries[0].composed.row = {10, 20, 190, 100};
+    session.grid.entries[2].composed.row = {10, 80, 290, 180};
     RECT* overlaps = nullptr;
     int32_t count = 0;
     GiveResults(session, {.overlaps = &overlaps, .overlapCount = &count}, true);

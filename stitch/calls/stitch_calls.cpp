@@ -42,7 +42,7 @@ void FillLists(StitchSession& session) {
     };
     forRows([&](ComposedPicture& a, ComposedPicture& b) { addOverlap(a.placed, b.placed); });
     forRows([&](ComposedPicture& a, ComposedPicture& b) {
-        addOverlap(a.row.place, b.row.place);
+        addOverlap(a.row, b.row);
         addSeam(a.stripSeam);
     });
 }

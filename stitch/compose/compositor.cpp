@@ -116,23 +116,16 @@ private:
     void JoinRows() {
         for (int row = 0; row < grid_.rows; row++) {
             const ProgressBand band{100 * row / grid_.rows, 100 * (row + 1) / grid_.rows};
-            JoinedRows& joinedRow = Composed({0, row}).row;
-            RECT& rect = joinedRow.place;
+            RECT& rect = Composed({0, row}).row;
             for (int column = 0; column < grid_.columns; column++)
                 rect = Unite(rect, Composed({column, row}).placed);
             const int joined = row == 0 ? band.end : band.At(3, 5);
             Layer strip(rect, session_.background);
             JoinLine(row, strip, {band.start, joined});
-            joinedRow.found = session_.files.Park(strip.image, strip.mask);
             if (row > 0) {
                 ImageEntry& above = *grid_.GetItem(0, row - 1);
-                const RECT overlap = Intersect(above.composed.row.place, rect);
-                if (row > 1 && !IsEmpty(overlap)) {
-                    Layer soFar(overlap, session_.background);
-                    Paste(canvas_, overlap, soFar);
-                    above.composed.rowsSoFar = {overlap, session_.files.Park(soFar.image, soFar.mask), {}};
-                }
-                SeamBlender(session_, canvas_, strip).Blend(overlap, above, false, {joined, band.end});
+                SeamBlender(session_, canvas_, strip)
+                    .Blend(Intersect(above.composed.row, rect), above, false, {joined, band.end});
             }
             Paste(strip, rect, canvas_);
         }

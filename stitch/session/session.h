@@ -56,25 +56,6 @@ struct SeamTrace {
 struct KeptSeam {
     TempFile map;         // of the differences
     SeamTrace now, found; // as it is led now, and as the composition found it
-
-    // The first word tells how many there are.
-    bool IsMoved() const {
-        return !now.words.empty() &&
-               !std::equal(now.words.begin(), now.words.begin() + now.words[0], found.words.begin());
-    }
-};
-
-// A part of the canvas.
-struct KeptPart {
-    RECT place{};
-    std::shared_ptr<const ParkedPicture> picture;
-};
-
-// Rows of a tile grid, joined along their seams as the composition found them.
-struct JoinedRows {
-    RECT place{};
-    ParkedPicture found;
-    std::map<int, KeptPart> moved; // what looks otherwise since seams were led elsewhere
 };
 
 // What the last composition left behind for a picture. Moving it out and back again undoes a composition.
@@ -87,9 +68,9 @@ struct ComposedPicture {
     RECT wrapped{};
     ParkedPicture wrappedTile;
 
-    // In a tile grid, kept by the first picture of a row: this row, and where the next one lies, all rows up
-    // to this one; then what is between this row and the next.
-    JoinedRows row, rowsSoFar;
+    // In a tile grid, kept by the first picture of a row: where this row lies, and what is between it and the
+    // next.
+    RECT row{};
     KeptSeam stripSeam;
 };
 

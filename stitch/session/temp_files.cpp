@@ -169,15 +169,6 @@ ParkedPicture TempFileCache::Park(const CImage& tile, const CoverageMask& mask) 
             })};
 }
 
-bool TempFileCache::Holds(const ParkedPicture& parked) {
-    WaitForWriters();
-    const auto isWritten = [&](int number) {
-        struct stat file {};
-        return stat(PathOf(number).data(), &file) == 0 && file.st_size > 0;
-    };
-    return isWritten(parked.image) && isWritten(parked.mask);
-}
-
 TempFile TempFileCache::ParkWords(std::vector<uint16_t> words, int width, int height) {
     return Write([words = std::move(words), width, height](const char* path) {
         File file(path, File::kWriting);

@@ -51,8 +51,6 @@ public:
     ParkedPicture Park(const CImage& tile, const CoverageMask& mask);
     TempFile ParkWords(std::vector<uint16_t> words, int width, int height);
 
-    // False when there was no room for it on the disk.
-    bool Holds(const ParkedPicture& parked);
     // The first two read a part. That of a mask begins at a multiple of 8, and a picture was as large as the
     // whole. A file that is lost is kStitchNoMemory.
     CImage LoadImage(int number, SIZE whole, const RECT& part);

@@ -125,11 +125,8 @@ TEST_F(TempFiles, APictureComesBackInPartsUnlessItsFileIsDamaged) {
             bytes.seekp(at).put(was);
         }
         const std::filesystem::path mask = parkedIn / std::to_string(picture.mask);
-        EXPECT_TRUE(files.Holds(picture));
         resize_file(mask, file_size(mask) - 1);
         EXPECT_THROW(load(picture.mask), CodedError);
-        resize_file(mask, 0);
-        EXPECT_FALSE(files.Holds(picture));
     }
     SetHost({});
 }
