@@ -96,6 +96,19 @@ TEST_F(Journey, OneAnswerEndsAKilledProgramThoughOtherPicturesHaveCome) {
     });
 }
 
+TEST_F(Journey, OtherPicturesComeWhenAnotherProgramCallsTheLogoutOff) {
+    const std::vector<std::string> row = AddPictures(kRow);
+    Start(row, [&] {
+        WaitForPanorama();
+        LogOut();
+        WaitForMessage(kStringSaveChanges);
+        EXPECT_EQ(StartAgain({row[0], row[1]}), 0);
+        Click("butn_no");
+        WaitForPage(kPageResult);
+        AnswerMessage(kStringSaveChanges, "butn_cancel");
+    });
+}
+
 TEST_F(Journey, NoPanoramaIsLostByKillingTheProgram) {
     const auto before = std::signal(SIGHUP, SIG_DFL); // the tests may run under nohup
     Start(AddPictures(kRow), [] {

@@ -9,8 +9,10 @@
 #include "app/shell/windows/application.h"
 #include "platform/rects.h"
 #include "platform/windows/cursors.h"
+#include "platform/windows/focus.h"
 #include "platform/windows/shared_windows.h"
 #include "platform/windows/system_values.h"
+#include "platform/windows/timers.h"
 #include "platform/windows/window_painting.h"
 #include "platform/windows/window_placement.h"
 
@@ -84,6 +86,18 @@ void CMainFrame::OnClosed() {
     view_->OnClosed();
 }
 
+// Nobody tells when another program has called the end off. But the program is still there then, and the user
+// comes back to it.
+static void TakeHandOverLater() {
+    constexpr UINT kEndIsOver = 5000;
+    SetTimer(nullptr, 0, kEndIsOver, [](HWND, UINT, uintptr_t timer, DWORD) {
+        if (GetForegroundWindow()) {
+            KillTimer(nullptr, timer);
+            PostMessageW(MainFrameWindow(), kMessageHandOver, 0, 0);
+        }
+    });
+}
+
 LRESULT CMainFrame::OnMessage(UINT message, WPARAM wParam, LPARAM lParam, bool* handled) {
     switch (message) {
     case WM_GETMINMAXINFO: { // comes with the work area of the window's monitor as its maximised place
@@ -104,7 +118,9 @@ LRESULT CMainFrame::OnMessage(UINT message, WPARAM wParam, LPARAM lParam, bool* 
         const bool isAskedAgain = std::exchange(isAskedToEnd_, true);
         endsWithSession_ = MayPanoramaGo();
         isAskedToEnd_ = isAskedAgain;
-        if (!endsWithSession_ && isHandOverWaiting_)
+        if (isHandOverWaiting_ && endsWithSession_)
+            TakeHandOverLater();
+        else if (isHandOverWaiting_)
             PostMessageW(Window(), kMessageHandOver, 0, 0);
         return endsWithSession_;
     }
