@@ -321,8 +321,9 @@ void FollowMonitors() {
             std::ranges::transform(Desktop().children, std::back_inserter(handles), &Window::handle);
             for (const HWND handle : handles) {
                 const auto window = FindWindowRecord(handle);
-                if (window && window->Has(WS_VISIBLE) && !window->Has(WS_MAXIMIZE) &&
-                    !window->Has(WS_MINIMIZE)) {
+                if (window && (window->Has(WS_MAXIMIZE) || window->Has(WS_MINIMIZE))) {
+                    window->restored = KeptOnMonitor(window->restored);
+                } else if (window && window->Has(WS_VISIBLE)) {
                     Place(*window, KeptOnMonitor(window->place), true);
                 }
             }

@@ -844,6 +844,19 @@ TEST_F(WindowsTest, AWindowIsRestoredWhereAMonitorIs) {
     GetWindowRect(window, &place);
     EXPECT_TRUE(MonitorFromPoint({place.right - 1, place.bottom - 1}, MONITOR_DEFAULTTONULL));
     EXPECT_EQ(place.right - place.left, 300);
+
+    MoveWindow(window, -200, 100, 300, 200, TRUE); // across two
+    ShowWindow(window, SW_MAXIMIZE);
+    QScreen* screen = QGuiApplication::primaryScreen();
+    emit screen->geometryChanged(screen->geometry());
+    for (int i = 0; i < 200 && place.left != 0; ++i) {
+        HandleAll();
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        ShowWindow(window, SW_RESTORE);
+        GetWindowRect(window, &place);
+        ShowWindow(window, SW_MAXIMIZE);
+    }
+    EXPECT_EQ(place.left, 0);
 }
 
 // The way from the widget: double clicks, wheel and keys as Qt reports them.
