@@ -131,6 +131,21 @@ TEST_F(Dialogs, TheProgramClosesWhenItsWorkIsDone) {
     }
 }
 
+TEST_F(Dialogs, TheProgramClosesAfterTheMessageThatFollowsItsWork) {
+    Start({}, [] {
+        DismissSplash();
+        LetProgramCall([] {
+            ProgressShow(GetSkinString(kStringSaving), MainFrameWindow(), true);
+            PostMessageW(GetActiveWindow(), WM_CLOSE, 0, 0);
+            ProgressSetPercent(nullptr, 42);
+            ProgressClose();
+            ShowMessageById(kStringNoMemory, kIconError);
+        });
+        AnswerMessage(kStringNoMemory);
+        WaitForEnd();
+    });
+}
+
 TEST_F(Dialogs, TheMainWindowWakesWithTheLastOfThemInAnyOrder) {
     Start({}, [&] {
         LongWork work(true); // over the splash

@@ -109,6 +109,17 @@ TEST_F(Journey, OtherPicturesComeWhenAnotherProgramCallsTheLogoutOff) {
     });
 }
 
+TEST_F(Journey, OneAnswerEndsAProgramThatHadToFinishAStitch) {
+    const std::vector<std::string> row = AddPictures(kRow);
+    Start(row, [&] {
+        WaitFor("the stitch", ProgressIsOpen);
+        std::raise(SIGTERM);
+        EXPECT_EQ(StartAgain({row[0], row[1]}), 0);
+        AnswerMessage(kStringSaveChanges, "butn_no");
+        WaitForEnd();
+    });
+}
+
 TEST_F(Journey, NoPanoramaIsLostByKillingTheProgram) {
     const auto before = std::signal(SIGHUP, SIG_DFL); // the tests may run under nohup
     Start(AddPictures(kRow), [] {

@@ -47,11 +47,11 @@ public:
     }
 
     void Close() {
+        if (std::exchange(endsProgram_, false)) // before other pictures, which come when this has closed
+            PostMessageW(MainFrameWindow(), WM_CLOSE, true, 0);
         mayClose_ = true;
         SendClose();
         mayClose_ = false;
-        if (std::exchange(endsProgram_, false))
-            PostMessageW(MainFrameWindow(), WM_CLOSE, 0, 0);
     }
 
     bool PutOffEnd() {

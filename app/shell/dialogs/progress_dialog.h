@@ -13,7 +13,7 @@ bool ProgressSetPercent(const char16_t* text, int percent);
 // stays until the next call of the other, which tells it again.
 bool ProgressKeepAlive();
 // For the user's wish to end the program. True when work goes on: that is finished first, unless he cancels
-// it, and then the main window is asked to close, which it doesn't while a dialog is open.
+// it, and then the main window is asked to close, with a first word of 1: it does so once no dialog is open.
 bool ProgressPutsOffEnd();
 void ProgressAllowCancel(bool allowed);
 void ProgressClose();

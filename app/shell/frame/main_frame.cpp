@@ -70,10 +70,13 @@ bool CMainFrame::MayPanoramaGo() {
 bool CMainFrame::CanClose() {
     if (ProgressPutsOffEnd()) // also while pictures of a start are stitched
         return false;
-    const bool isShowingFiles = !hasSessionEnded_ && !FilesInWork().empty();
-    if (isShowingFiles || !MayPanoramaGo())
+    const bool hasToEnd = hasSessionEnded_ || isEndDue_;
+    const bool isShowingFiles = !hasToEnd && !FilesInWork().empty();
+    if (isShowingFiles || !MayPanoramaGo()) {
+        closesWhenEnabled_ = closesWhenEnabled_ || (hasToEnd && !IsEnabled());
         return false;
-    if (hasSessionEnded_) // pictures that only wait are not lost
+    }
+    if (hasToEnd) // pictures that only wait are not lost
         return true;
     panorama_.isGivenUp = hasHandOverFailed_ || IsHandOverKept(); // pictures of other starts are shown first
     if (panorama_.isGivenUp)
@@ -128,7 +131,12 @@ LRESULT CMainFrame::OnMessage(UINT message, WPARAM wParam, LPARAM lParam, bool* 
         panorama_.isGivenUp = endsWithSession_;
         hasSessionEnded_ = true;
         break;
+    case WM_CLOSE:
+        isEndDue_ = wParam;
+        break;
     case WM_ENABLE:
+        if (wParam && std::exchange(closesWhenEnabled_, false))
+            PostMessageW(Window(), WM_CLOSE, true, 0);
         if (wParam && isHandOverWaiting_ && !isAskedToEnd_) // or they would hold up the end
             PostMessageW(Window(), kMessageHandOver, 0, 0);
         break;

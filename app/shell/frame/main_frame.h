@@ -33,6 +33,8 @@ private:
     bool isAskedToEnd_ = false;    // just now, with a question for the user perhaps
     bool endsWithSession_ = false; // the user was asked, and agreed
     bool hasSessionEnded_ = false;
+    bool isEndDue_ = false; // it was put off until some work was done
+    bool closesWhenEnabled_ = false;
     Panorama panorama_;
     std::unique_ptr<CMainView> view_;
     CSplashWindow splash_;
