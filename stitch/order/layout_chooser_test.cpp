@@ -61,6 +61,7 @@ TEST(LayoutChooser, BelievesTheKeypoints) {
         {"a row taken by hand, which goes up in one step and hardly on",
          {{"e", 58, 13}, {"b", 20, 0}, {"d", 38, 13}, {"a", 0, 0}, {"c", 18, 13}},
          "abcde"},
+        {"a part of a grid, which is no row", {{"c", 31, 23}, {"b", 2, 14}, {"a", 0, 0}}, ""},
         {"a grid whose rows lie close, and are staggered",
          {{"d", 53, 12}, {"b", 30, 0}, {"a", 0, 0}, {"c", 23, 12}},
          "abcd",

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <atomic>
 #include <cmath>
+#include <limits>
 #include <memory>
 #include <numeric>
 #include <span>
@@ -184,6 +185,25 @@ void OverlapWitness::Follow(std::vector<int>& pictures) const {
     }
 }
 
+bool OverlapWitness::LieClearly(const std::vector<int>& pictures, int columns) const {
+    constexpr double kLeastLength = 2; // of a row, for each that it goes up or down
+    const auto extent = [&](auto first, auto last, double PlanePoint::*side) {
+        const auto [least, most] = std::ranges::minmax(std::ranges::subrange(first, last), {},
+                                                       [&](int picture) { return places_[picture].*side; });
+        return std::pair(places_[least].*side, places_[most].*side);
+    };
+    double end = -std::numeric_limits<double>::infinity(), height = 0; // of the line before
+    for (auto line = pictures.begin(); line != pictures.end(); line += columns) {
+        const auto [top, bottom] = extent(line, line + columns, &PlanePoint::y);
+        if (top - end < std::max(bottom - top, height))
+            return false;
+        end = bottom;
+        height = bottom - top;
+    }
+    const auto [left, right] = extent(pictures.begin(), pictures.end(), &PlanePoint::x);
+    return columns < int(pictures.size()) || right - left >= kLeastLength * height;
+}
+
 Arrangement OverlapWitness::LineUp(std::vector<int> pictures, int columns, bool isLoose) {
     if (isLoose && columns == int(pictures.size())) {
         Follow(pictures); // some may lie above each other
@@ -193,6 +213,8 @@ Arrangement OverlapWitness::LineUp(std::vector<int> pictures, int columns, bool 
             std::ranges::stable_sort(line, line + columns, {},
                                      [&](int picture) { return places_[picture].x; });
     }
+    if (isLoose && columns > 1 && !LieClearly(pictures, columns))
+        return {std::move(pictures), columns};
     return Judge({std::move(pictures), columns}, isLoose);
 }
 

@@ -64,6 +64,9 @@ public:
 private:
     // Puts them into the order that leads from the leftmost one each time to the nearest.
     void Follow(std::vector<int>& pictures) const;
+    // Whether a single row leads on more than up and down, or the lines of a grid lie farther apart than the
+    // pictures of one. Else it is a part of another arrangement.
+    bool LieClearly(const std::vector<int>& pictures, int columns) const;
 
     StitchSession& session_;
     const int level_;
