@@ -18,18 +18,26 @@ constexpr int kChannels = 3;
 
 using Gains = std::array<double, kChannels>; // blue, green, red
 
-// The light that one picture shows where the other is burnt out: the sum of its logarithms, and of how many.
+// The light that one picture shows where the other is burnt out.
 struct BesideWhite {
-    double light = 0, count = 0;
+    struct Sum {
+        double light = 0, count = 0; // of its logarithms, and how many
 
-    // In a blue sky near the sun only blue is burnt out, and nothing is white yet.
-    void Add(const uint8_t* white, const uint8_t* other) {
-        if (*std::min_element(white, white + kChannels) < kBurntOut)
-            return;
-        for (int c = 0; c < kChannels; c++) {
-            light += LogarithmOfLight(other[c]);
+        void Add(uint8_t level) {
+            light += LogarithmOfLight(level);
             count++;
         }
+    };
+    Sum inAll, inAny; // where all channels are burnt out, and where any is
+
+    void Add(const uint8_t* white, const uint8_t* other) {
+        const bool isWhite = *std::min_element(white, white + kChannels) >= kBurntOut;
+        for (int c = 0; c < kChannels; c++)
+            if (white[c] >= kBurntOut) {
+                inAny.Add(other[c]);
+                if (isWhite)
+                    inAll.Add(other[c]);
+            }
     }
 };
 
@@ -120,6 +128,7 @@ void Solve(std::vector<std::vector<double>>& rows) {
 
 void EqualizeExposure(StitchSession& session, bool quiet) {
     constexpr double kGlints = 0.03; // so few of a picture's pixels stay white
+    constexpr double kFarDarker = 0.85;
     constexpr double kPrice = 0.1, kPriceBesideReference = 0.001, kPriceOfReference = 1e9;
     ImageGrid& grid = session.grid;
     std::deque<LevelPicture> pictures;
@@ -164,14 +173,19 @@ void EqualizeExposure(StitchSession& session, bool quiet) {
     const auto gainOf = [&](size_t picture, int c) { return rows[picture][grid.count + c]; };
 
     // What is burnt out in one picture only is darkened with what lies around it. The whitest neighbour
-    // counts.
+    // counts. In a blue sky near the sun only blue is burnt out, and nothing is white yet: that counts only
+    // where the neighbour is far darker, as it was exposed otherwise.
     std::vector<double> whites(grid.count);
     for (int i = 0; i < count; i++) {
         const size_t here = indexOf(pairs[i].picture), there = indexOf(pairs[i].neighbour);
         for (const auto& [own, other, beside] :
              {std::tuple(here, there, steps[i].whiteHere), std::tuple(there, here, steps[i].whiteThere)})
-            if (beside.count > kGlints * kChannels * pictures[own]->Width() * pictures[own]->Height())
-                whites[own] = std::max(whites[own], Lit(0.5, beside.light / beside.count + gainOf(other, 1)));
+            for (const auto& [sum, most] :
+                 {std::pair(beside.inAll, 1.0), std::pair(beside.inAny, kFarDarker)})
+                if (sum.count > kGlints * kChannels * pictures[own]->Width() * pictures[own]->Height())
+                    if (const double level = Lit(0.5, sum.light / sum.count + gainOf(other, 1));
+                        level <= most)
+                        whites[own] = std::max(whites[own], level);
     }
     for (int i = 0; i < grid.count; i++) {
         double white = whites[i] > 0 ? whites[i] : 1;

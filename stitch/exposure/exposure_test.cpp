@@ -224,6 +224,9 @@ TEST(Exposure, WhatIsBurntOutGetsAsBrightAsTheNeighbourIsShown) {
     // A sky beside the sun, where only blue is burnt out.
     const Doors sky({200, 80}, {Doors::Colour{255, 225, 215}, {180, 120, 110}});
     EXPECT_EQ(sky.session.grid.entries[0].exposure[0][255], 255);
+    // One that the neighbour shows far darker, too, since it was exposed otherwise.
+    const Doors darker({200, 80}, {Doors::Colour{255, 225, 215}, {110, 80, 70}});
+    EXPECT_LT(darker.session.grid.entries[0].exposure[0][255], 250);
     // What is nothing but white says nothing of its neighbour's light.
     const Doors blank({255, 100}, {Doors::Colour{255, 255, 255}, {100, 100, 100}});
     EXPECT_EQ(blank.session.grid.entries[1].exposure[1][100], 100);
