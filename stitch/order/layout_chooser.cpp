@@ -52,13 +52,15 @@ std::vector<int> PossibleWidths(int count) {
     return widths;
 }
 
-// Without those that lie on another one: a view that was taken twice has no place in a grid.
-std::vector<int> WithoutRepeatedViews(OverlapWitness& witness, const std::vector<int>& pictures) {
+// Without those that lie on another one, or up to so many times as far beside it: a view that was taken twice
+// has no place in a grid.
+std::vector<int> WithoutRepeatedViews(OverlapWitness& witness, const std::vector<int>& pictures,
+                                      double times) {
     std::vector<int> kept;
     for (const int picture : pictures)
         if (std::ranges::none_of(kept, [&](int other) {
                 const auto [witnesses, shift] = witness.StepBetween(other, picture);
-                return witnesses > 0 && IsSamePlace(shift.x, shift.y, 1, 1);
+                return witnesses > 0 && IsSamePlace(shift.x / times, shift.y / times, 1, 1);
             }))
             kept.push_back(picture);
     return kept;
@@ -66,17 +68,18 @@ std::vector<int> WithoutRepeatedViews(OverlapWitness& witness, const std::vector
 
 // For pictures that would be refused: the looser rules would lead astray where several arrangements compete.
 std::optional<Arrangement> LookAgain(StitchSession& session, OverlapWitness& witness) {
-    const std::vector<int> all = AllPictures(session), once = WithoutRepeatedViews(witness, all);
-    for (const bool isLoose : {false, true})
-        for (const std::vector<int>& pictures : {all, once}) {
-            std::vector<int> widths = PossibleWidths(int(pictures.size()));
-            // The row comes last: it could also run up and down between the two rows of a grid.
-            std::ranges::rotate(widths, widths.begin() + 1);
-            for (const int columns : widths)
-                if (Arrangement one = witness.LineUp(pictures, columns, isLoose);
-                    one.holdsTogether && one.elsewhere == 0)
-                    return one;
-        }
+    const std::vector<int> all = AllPictures(session), once = WithoutRepeatedViews(witness, all, 1),
+                           fewer = WithoutRepeatedViews(witness, all, 2);
+    for (const auto& [isLoose, pictures] :
+         {std::pair(false, all), {false, once}, {true, all}, {true, once}, {false, fewer}, {true, fewer}}) {
+        std::vector<int> widths = PossibleWidths(int(pictures.size()));
+        // The row comes last: it could also run up and down between the two rows of a grid.
+        std::ranges::rotate(widths, widths.begin() + 1);
+        for (const int columns : widths)
+            if (Arrangement one = witness.LineUp(pictures, columns, isLoose);
+                one.holdsTogether && one.elsewhere == 0)
+                return one;
+    }
     return std::nullopt;
 }
 
