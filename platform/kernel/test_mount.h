@@ -4,6 +4,7 @@
 
 #include <fcntl.h>
 #include <filesystem>
+#include <sched.h>
 #include <string>
 #include <sys/mount.h>
 #include <unistd.h>
@@ -35,6 +36,11 @@ public:
     }
 
 private:
+    // Before its main, the program takes mounts of its own: another one that looked for disks meanwhile would
+    // wait for the silent one, and neither of them could end.
+    static inline const bool ownsMounts_ =
+        unshare(CLONE_NEWNS) == 0 && mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) == 0;
+
     const std::filesystem::path folder_;
     int server_ = -1;
     bool works_ = false;
