@@ -72,9 +72,8 @@ std::filesystem::path ShareOf(const std::filesystem::path& path) {
     return OpenedShareOf(std::filesystem::weakly_canonical(path.parent_path(), error) / path.filename());
 }
 
-// Samba and sftp shares that a file manager opened delete a file before another gets its name, which may fail
-// then. So the old one steps aside under a name that its owner would find, comes back on a failure, and goes
-// last.
+// Samba and sftp shares delete a file before another gets its name, which may fail then. So the old one steps
+// aside under a name that its owner would find, comes back on a failure, and goes last.
 bool ReplaceOnShare(const std::filesystem::path& from, const std::filesystem::path& to) {
     const std::filesystem::path aside = FreeName(to, false);
     if (aside == to || !SizeOnDisk(from)) // the disk is gone, or the new one
@@ -231,8 +230,10 @@ bool RenameReplacing(const std::filesystem::path& from, const std::filesystem::p
         errno = EXDEV;
         return false;
     }
-    // WebDAV servers replace a file at once, by themselves.
-    const bool deletesFirst = !share.empty() && !share.filename().native().starts_with("dav");
+    // WebDAV servers replace a file at once, by themselves. The file manager calls them "dav:host=...".
+    const std::string name = share.filename();
+    const bool isWebDav = name.starts_with("dav") && name.find(':') != name.npos;
+    const bool deletesFirst = !share.empty() && !isWebDav;
     struct stat there;
     const bool isFile = deletesFirst && lstat(to.c_str(), &there) == 0 && !S_ISDIR(there.st_mode);
     // An empty file only keeps a name.

@@ -241,7 +241,8 @@ TEST(Files, OnAShareAFileStaysUntilTheNewOneHasItsName) {
     folder.Write("samba/photo.jpg", "old");
     folder.Write("samba/new", "new");
     const std::u16string fresh = folder / "samba/new", photo = folder / "samba/photo.jpg";
-    folder.Write("mounts", "gvfsd-fuse " + folder.Path().native() + " fuse.gvfsd-fuse rw 0 0\n");
+    folder.Write("mounts", "gvfsd-fuse " + folder.Path().native() + " fuse.gvfsd-fuse rw 0 0\n" +
+                               "//server " + folder.File("david") + " cifs rw 0 0\n");
     mountTable = folder.File("mounts");
     deletesFirst = isLastRefused = true;
     EXPECT_FALSE(MoveFileExW(fresh.c_str(), photo.c_str(), MOVEFILE_REPLACE_EXISTING));
@@ -250,7 +251,16 @@ TEST(Files, OnAShareAFileStaysUntilTheNewOneHasItsName) {
     EXPECT_TRUE(MoveFileExW(fresh.c_str(), photo.c_str(), MOVEFILE_REPLACE_EXISTING));
     EXPECT_EQ(folder.Read("samba/photo.jpg"), "new");
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.Path() / "samba"), {}), 1);
-    deletesFirst = false;
+
+    // One that the system mounts, on a folder of any name.
+    std::filesystem::create_directories(folder.Path() / "david");
+    folder.Write("david/photo.jpg", "old");
+    folder.Write("david/new", "new");
+    isLastRefused = true;
+    EXPECT_FALSE(MoveFileExW((folder / "david/new").c_str(), (folder / "david/photo.jpg").c_str(),
+                             MOVEFILE_REPLACE_EXISTING));
+    EXPECT_EQ(folder.Read("david/photo.jpg"), "old");
+    deletesFirst = isLastRefused = false;
     mountTable = "/proc/self/mounts";
 }
 

@@ -42,8 +42,9 @@ Path MountOf(const Path& path) {
 }
 
 Path OpenedShareOf(const Path& path) {
+    constexpr std::string_view kTypes[] = {"fuse.gvfsd-fuse", "fuse.kio-fuse", "cifs", "smb3"};
     const Mount holder = HolderOf(path);
-    return holder.type == "fuse.gvfsd-fuse" || holder.type == "fuse.kio-fuse" ? holder.folder : "";
+    return std::ranges::count(kTypes, holder.type) ? holder.folder : "";
 }
 
 bool HoldsMount(const Path& path) {

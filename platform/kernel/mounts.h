@@ -21,7 +21,8 @@ bool IsInside(const std::filesystem::path& path, const std::filesystem::path& fo
 // file manager opens counts as a mount, though they all lie in one; it need not be open.
 std::filesystem::path MountOf(const std::filesystem::path& path);
 
-// The same when it is a share that the file manager opened; else nothing.
+// The same when it is a share that the file manager opened, or one of Samba that the system mounts; else
+// nothing.
 std::filesystem::path OpenedShareOf(const std::filesystem::path& path);
 
 // Whether one is mounted on the folder itself or below it. A link holds nothing.
