@@ -207,8 +207,14 @@ std::filesystem::path NumberedName(const std::filesystem::path& path, int number
     if (number == 1)
         return path;
     const std::string mark = " (" + std::to_string(number) + ")";
-    return isFolder ? std::filesystem::path(path.native() + mark)
-                    : path.parent_path() / (path.stem().native() + mark + path.extension().native());
+    if (isFolder)
+        return path.native() + mark;
+    std::string stem = path.stem();
+    const std::string ending = mark + path.extension().native();
+    char fitting[NAME_MAX + 1]; // on most disks
+    if (path.filename().native().size() <= NAME_MAX && ending.size() < NAME_MAX)
+        stem.resize(CopyText(fitting, sizeof fitting - ending.size(), stem));
+    return path.parent_path() / (stem + ending);
 }
 
 std::filesystem::path FreeName(const std::filesystem::path& wanted, bool isFolder) {

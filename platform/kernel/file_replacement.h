@@ -43,7 +43,8 @@ bool TakePermissions(const std::filesystem::path& fresh, const std::filesystem::
 // then, and tell nobody when the server couldn't take it. False sets errno.
 EXPORTED bool HasArrived(const std::filesystem::path& path, uint64_t bytes);
 
-// "name", "name (2)", "name (3)" and so on; a file's ending stays at the end.
+// "name", "name (2)", "name (3)" and so on; a file's ending stays at the end, and what no longer fits a disk
+// is cut before the number.
 std::filesystem::path NumberedName(const std::filesystem::path& path, int number, bool isFolder);
 // The first of them that nothing has.
 std::filesystem::path FreeName(const std::filesystem::path& wanted, bool isFolder);

@@ -252,15 +252,21 @@ TEST(Files, OnAShareAFileStaysUntilTheNewOneHasItsName) {
     EXPECT_EQ(folder.Read("samba/photo.jpg"), "new");
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.Path() / "samba"), {}), 1);
 
-    // One that the system mounts, on a folder of any name.
+    // One that the system mounts, on a folder of any name; and the longest name that a disk takes.
+    const std::string longest = "david/" + std::string(251, 'x') + ".jpg";
     std::filesystem::create_directories(folder.Path() / "david");
-    folder.Write("david/photo.jpg", "old");
+    folder.Write(longest, "old");
     folder.Write("david/new", "new");
     isLastRefused = true;
-    EXPECT_FALSE(MoveFileExW((folder / "david/new").c_str(), (folder / "david/photo.jpg").c_str(),
-                             MOVEFILE_REPLACE_EXISTING));
-    EXPECT_EQ(folder.Read("david/photo.jpg"), "old");
-    deletesFirst = isLastRefused = false;
+    const auto replace = [&] {
+        return MoveFileExW((folder / "david/new").c_str(), (folder / longest).c_str(),
+                           MOVEFILE_REPLACE_EXISTING);
+    };
+    EXPECT_FALSE(replace());
+    EXPECT_EQ(folder.Read(longest), "old");
+    isLastRefused = false;
+    EXPECT_TRUE(replace());
+    deletesFirst = false;
     mountTable = "/proc/self/mounts";
 }
 
