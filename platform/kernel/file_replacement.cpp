@@ -217,9 +217,9 @@ std::filesystem::path NumberedName(const std::filesystem::path& path, int number
     return path.parent_path() / (stem + ending);
 }
 
-std::filesystem::path FreeName(const std::filesystem::path& wanted, bool isFolder) {
+std::filesystem::path FreeName(const std::filesystem::path& wanted, bool isFolder, int number) {
     struct stat status;
-    for (int number = 1;; number++)
+    for (;; number++)
         if (std::filesystem::path name = NumberedName(wanted, number, isFolder);
             lstat(name.c_str(), &status) != 0)
             return name;
@@ -228,6 +228,19 @@ std::filesystem::path FreeName(const std::filesystem::path& wanted, bool isFolde
 bool LieOnTwoShares(const std::filesystem::path& a, const std::filesystem::path& b) {
     const std::filesystem::path share = ShareOf(a);
     return !share.empty() && share != ShareOf(b);
+}
+
+static bool GiveFreeName(const std::filesystem::path& from, const std::filesystem::path& to);
+
+// Other disks may delete a file before another gets its name, too. When that failed, the new one takes the
+// name after all, or else the next free one, since its owner removes it now.
+static bool TakeFreedName(const std::filesystem::path& from, const std::filesystem::path& to) {
+    const int error = errno;
+    const bool isFree = IsOnDisk(to) == false, isDone = isFree && GiveFreeName(from, to);
+    if (isFree && !isDone)
+        GiveFreeName(from, FreeName(to, false, 2));
+    errno = error;
+    return isDone;
 }
 
 bool RenameReplacing(const std::filesystem::path& from, const std::filesystem::path& to) {
@@ -241,9 +254,11 @@ bool RenameReplacing(const std::filesystem::path& from, const std::filesystem::p
     const bool isWebDav = name.starts_with("dav") && name.find(':') != name.npos;
     const bool deletesFirst = !share.empty() && !isWebDav;
     struct stat there;
-    const bool isFile = deletesFirst && lstat(to.c_str(), &there) == 0 && !S_ISDIR(there.st_mode);
+    const bool isFile = lstat(to.c_str(), &there) == 0 && !S_ISDIR(there.st_mode);
     // An empty file only keeps a name.
-    return isFile && SizeOnDisk(to) != 0 ? ReplaceOnShare(from, to) : rename(from.c_str(), to.c_str()) == 0;
+    if (isFile && deletesFirst && SizeOnDisk(to) != 0)
+        return ReplaceOnShare(from, to);
+    return rename(from.c_str(), to.c_str()) == 0 || (isFile && TakeFreedName(from, to));
 }
 
 bool RenameOver(const std::filesystem::path& from, const std::filesystem::path& to) {
@@ -263,6 +278,10 @@ bool RenameToNewName(const std::filesystem::path& from, const std::filesystem::p
         errno = EXDEV;
         return false;
     }
+    return GiveFreeName(from, to);
+}
+
+static bool GiveFreeName(const std::filesystem::path& from, const std::filesystem::path& to) {
     if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0)
         return true;
     if (errno == EEXIST && DiffersOnlyInCase(from, to))

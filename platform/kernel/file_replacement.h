@@ -46,8 +46,8 @@ EXPORTED bool HasArrived(const std::filesystem::path& path, uint64_t bytes);
 // "name", "name (2)", "name (3)" and so on; a file's ending stays at the end, and what no longer fits a disk
 // is cut before the number.
 std::filesystem::path NumberedName(const std::filesystem::path& path, int number, bool isFolder);
-// The first of them that nothing has.
-std::filesystem::path FreeName(const std::filesystem::path& wanted, bool isFolder);
+// The first of them that nothing has, from that number on.
+std::filesystem::path FreeName(const std::filesystem::path& wanted, bool isFolder, int number = 1);
 
 // Whether these lie on two shares that a file manager opened. They look like one disk, but a file that is
 // renamed from one to the other is copied, and goes whatever arrives.

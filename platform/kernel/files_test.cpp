@@ -20,11 +20,12 @@
 
 extern std::string mountTable; // the system's, in the test of unfinished files
 // Shares that a file manager opened delete a file before another gets its name, which may fail then.
-static bool deletesFirst = false, isLastRefused = false;
+static bool deletesFirst = false;
+static int refusals = 0;
 
 EXPORTED_C int renameat2(int, const char* from, int, const char* to, unsigned flags) noexcept {
-    if (isLastRefused && std::string_view(from).ends_with("/new"))
-        return errno = EEXIST, -1;
+    if (refusals > 0 && std::string_view(from).ends_with("/new"))
+        return refusals--, errno = EEXIST, -1;
     return static_cast<int>(syscall(SYS_renameat2, AT_FDCWD, from, AT_FDCWD, to, flags));
 }
 
@@ -244,10 +245,10 @@ TEST(Files, OnAShareAFileStaysUntilTheNewOneHasItsName) {
     folder.Write("mounts", "gvfsd-fuse " + folder.Path().native() + " fuse.gvfsd-fuse rw 0 0\n" +
                                "//server " + folder.File("david") + " cifs rw 0 0\n");
     mountTable = folder.File("mounts");
-    deletesFirst = isLastRefused = true;
+    deletesFirst = true;
+    refusals = 1;
     EXPECT_FALSE(MoveFileExW(fresh.c_str(), photo.c_str(), MOVEFILE_REPLACE_EXISTING));
     EXPECT_EQ(folder.Read("samba/photo.jpg"), "old");
-    isLastRefused = false;
     EXPECT_TRUE(MoveFileExW(fresh.c_str(), photo.c_str(), MOVEFILE_REPLACE_EXISTING));
     EXPECT_EQ(folder.Read("samba/photo.jpg"), "new");
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.Path() / "samba"), {}), 1);
@@ -257,17 +258,31 @@ TEST(Files, OnAShareAFileStaysUntilTheNewOneHasItsName) {
     std::filesystem::create_directories(folder.Path() / "david");
     folder.Write(longest, "old");
     folder.Write("david/new", "new");
-    isLastRefused = true;
+    refusals = 1;
     const auto replace = [&] {
         return MoveFileExW((folder / "david/new").c_str(), (folder / longest).c_str(),
                            MOVEFILE_REPLACE_EXISTING);
     };
     EXPECT_FALSE(replace());
     EXPECT_EQ(folder.Read(longest), "old");
-    isLastRefused = false;
     EXPECT_TRUE(replace());
     deletesFirst = false;
     mountTable = "/proc/self/mounts";
+}
+
+TEST(Files, WhereTheOldFileGoesFirstTheNewOneStays) {
+    for (const int times : {1, 2}) {
+        TestFolder folder;
+        folder.Write("photo.jpg", "old");
+        folder.Write("new", "new");
+        deletesFirst = true;
+        refusals = times;
+        const bool isDone =
+            MoveFileExW((folder / "new").c_str(), (folder / "photo.jpg").c_str(), MOVEFILE_REPLACE_EXISTING);
+        deletesFirst = false;
+        EXPECT_EQ(isDone, times == 1);
+        EXPECT_EQ(folder.Read(isDone ? "photo.jpg" : "photo (2).jpg"), "new");
+    }
 }
 
 TEST(Files, TemporaryFilesAreNewEmptyAndPrivate) {
