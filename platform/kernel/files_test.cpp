@@ -270,6 +270,26 @@ TEST(Files, OnAShareAFileStaysUntilTheNewOneHasItsName) {
     mountTable = "/proc/self/mounts";
 }
 
+// Which would delete it, whatever arrives.
+TEST(Files, NoFileIsRenamedToAnotherShare) {
+    TestFolder folder;
+    for (const char* share : {"samba", "dav:host=cloud"})
+        std::filesystem::create_directories(folder.Path() / share);
+    folder.Write("mounts", "gvfsd-fuse " + folder.Path().native() + " fuse.gvfsd-fuse rw 0 0\n");
+    mountTable = folder.File("mounts");
+    const std::u16string from = folder / "samba/photo.jpg", to = folder / "dav:host=cloud/photo.jpg";
+    for (const DWORD flags : {DWORD{0}, MOVEFILE_REPLACE_EXISTING}) {
+        folder.Write("samba/photo.jpg", "photo");
+        struct stat before, after;
+        stat(folder.File("samba/photo.jpg").c_str(), &before);
+        EXPECT_TRUE(MoveFileExW(from.c_str(), to.c_str(), flags));
+        EXPECT_EQ(folder.Read("dav:host=cloud/photo.jpg"), "photo");
+        stat(folder.File("dav:host=cloud/photo.jpg").c_str(), &after);
+        EXPECT_NE(after.st_ino, before.st_ino) << flags;
+    }
+    mountTable = "/proc/self/mounts";
+}
+
 TEST(Files, WhereTheOldFileGoesFirstTheNewOneStays) {
     for (const int times : {1, 2}) {
         TestFolder folder;
