@@ -9,7 +9,6 @@
 #include "platform/system/text.h"
 
 #include <algorithm>
-#include <atomic>
 #include <cstdio>
 #include <cstring>
 #include <filesystem>
@@ -21,11 +20,11 @@ namespace {
 
 constexpr size_t kLongestPath = 259;
 
+// Its number is drawn for each file: forked processes would go on with the same ones.
 std::u16string FreshNameBeside(const std::u16string& target) {
-    static const uint64_t process = std::random_device()() | uint64_t{std::random_device()()} << 32;
-    static std::atomic<uint64_t> count;
+    std::random_device random;
     std::u16string name = target.substr(0, target.rfind(u'/') + 1) + u".~";
-    for (uint64_t left = process + count++; left != 0; left >>= 4)
+    for (uint64_t left = random() | uint64_t{random()} << 32; left != 0; left >>= 4)
         name += u"0123456789abcdef"[left & 15];
     return name;
 }

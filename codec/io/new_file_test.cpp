@@ -10,6 +10,7 @@
 #include <gtest/gtest.h>
 #include <optional>
 #include <sys/syscall.h>
+#include <sys/wait.h>
 
 using namespace std::chrono_literals;
 
@@ -94,6 +95,19 @@ TEST(NewFile, LeavesAFileThatCameMeanwhile) {
     folder.Write("a", "another computer's");
     EXPECT_FALSE(file.PutInPlace());
     EXPECT_EQ(folder.Read("a"), "another computer's");
+}
+
+TEST(NewFile, IsNotSharedByForkedProcesses) {
+    const TestFolder folder;
+    NewFile((folder / "first").c_str());
+    const pid_t child = fork();
+    if (child == 0) {
+        new NewFile((folder / "a").c_str());
+        _exit(0);
+    }
+    waitpid(child, nullptr, 0);
+    const NewFile file((folder / "b").c_str());
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.Path()), {}), 2);
 }
 
 TEST(NewFile, ArrivesWholeWhoeverGoesToTheDisk) {
