@@ -145,6 +145,8 @@ private:
 uint64_t EndOfLongValues(ByteSource& exif, uint64_t start, const TiffValue& note, bool* wasMoved = nullptr) {
     constexpr uint32_t kLongestName = 32, kCount = 2, kEntry = 12, kPointer = 4;
     MovedSource inside(note.bytes, note.offset);
+    uint64_t endOfAll = 0;
+    size_t largest = 0; // bytes of the name can pass for a directory of one entry
     for (const bool bigEndian : {false, true}) {
         for (uint32_t at = note.offset; at <= note.offset + kLongestName; at += 2) {
             if (TiffStructure{inside, 0, bigEndian}.ReadDirectory(at).entryCount == 0)
@@ -156,16 +158,17 @@ uint64_t EndOfLongValues(ByteSource& exif, uint64_t start, const TiffValue& note
                     end = std::max(end, value.offset + uint64_t{value.bytes.size()});
                     first = std::min(first, uint64_t{value.offset});
                 }
-            if (end != 0 && 2 * read.values.size() > read.entryCount) {
+            if (end != 0 && 2 * read.values.size() > read.entryCount && read.values.size() > largest) {
+                largest = read.values.size();
+                endOfAll = end;
                 const uint64_t entriesEnd = at + kCount + kEntry * uint64_t{read.entryCount};
                 if (wasMoved) // some cameras leave out the pointer behind the entries, or a few bytes more
                     *wasMoved = note.offset + note.bytes.size() > entriesEnd + kPointer &&
                                 (first < entriesEnd || first > entriesEnd + 2 * kPointer);
-                return end;
             }
         }
     }
-    return 0;
+    return endOfAll;
 }
 
 bool CountsFromOutside(const TiffValue& note) {

@@ -145,7 +145,14 @@ TEST(ExifStructure, ValuesBehindTheNamedSizeOfAMakerNoteStayWithIt) {
         uint32_t namedSize;
         bool isBigEndian = false;
         uint32_t movedBy = 0; // by an editor, which left the offsets
-    } cases[] = {{"", 18}, {"", 18, true}, {"ACME CAMERA ", 30}, {"", 24}, {"", 90}, {"", 28, false, 16}};
+    } cases[] = {{"", 30},
+                 {"", 30, true},
+                 {"ACME CAMERA ", 42},
+                 {{"ACME\0\0\1\0", 8}, 38, true}, // its end and what follows look like an entry
+                 {"", 36},
+                 {"", 102},
+                 {"", 40, false, 16}};
+    const TiffDirectory directory = {{0x200, TiffValue::Short(0)}, {0x201, TiffValue::Text("some lens")}};
     for (const auto& [name, namedSize, isBigEndian, movedBy] : cases) {
         const auto directoryAt = static_cast<uint32_t>(kNoteAt + name.size());
         TiffValue place = TiffValue::Long(kNoteAt);
@@ -155,11 +162,10 @@ TEST(ExifStructure, ValuesBehindTheNamedSizeOfAMakerNoteStayWithIt) {
         tiff.Text("II").U16(42).U32(8);
         tiff.Bytes(DirectoryBytes({{kTagExifDirectory, TiffValue::Long(kExifAt)}}, 8));
         tiff.Zeros(kExifAt - tiff.Size()).Bytes(DirectoryBytes({{kTagMakerNote, place}}, kExifAt));
-        tiff.Zeros(kNoteAt - tiff.Size()).Text(name.c_str());
-        tiff.Bytes(
-            DirectoryBytes({{1, TiffValue::Text("some lens")}}, directoryAt + movedBy, 0, isBigEndian));
+        tiff.Zeros(kNoteAt - tiff.Size()).Bytes(std::vector<uint8_t>(name.begin(), name.end()));
+        tiff.Bytes(DirectoryBytes(directory, directoryAt + movedBy, 0, isBigEndian));
         const auto wholeSize = static_cast<uint32_t>(tiff.Size() - kNoteAt);
-        tiff.Zeros(100);
+        tiff.Zeros(1000);
         ExifGroups groups;
         std::optional<Thumbnail> thumbnail;
         ReadExif(tiff.Get(), KeepKnownTags, groups, thumbnail);
