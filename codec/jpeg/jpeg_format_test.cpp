@@ -359,17 +359,20 @@ TEST(JpegUpdating, KeepsWhatAnotherProgramWritesMeanwhile) {
     const std::string path = folder.File("updated.jpg");
     WriteFileBytes(path, CameraJpeg(folder));
     const FileStream stream(zelIOCreateStdStream((folder / "updated.jpg").c_str(), kStreamUpdate));
-    for (const size_t length : {5, 9000}) { // in its place, and into a new file
+    for (const auto& [length, isBefore] : {std::pair(5, true), {5, false}, {9000, true}, {9000, false}}) {
+        SCOPED_TRACE(length); // in its place, and into a new file
         Items items;
         items.values[11019] = TextItem(std::u16string(length, u'y'));
+        const std::string title = std::to_string(length + isBefore);
+        const std::string command = "exiftool -q -overwrite_original -XMP:Title=" + title + " " + path;
+        ASSERT_TRUE(!isBefore || RunCommand(command));
         ZelIOImage* image = zelIOOpenImageToUpdateInfo(nullptr, stream.get(), kFormatJpeg, nullptr);
         items.HandOver(image);
-        const std::string title = std::to_string(length);
-        ASSERT_TRUE(RunCommand("exiftool -q -overwrite_original -XMP:Title=" + title + " " + path));
+        ASSERT_TRUE(isBefore || RunCommand(command));
         EXPECT_EQ(zelIOStartWriteImage(image), 0);
         zelIOCloseImage(image);
         EXPECT_EQ(SeenByExiftool(folder, ReadFileBytes(path), "-XMP:Title"), "Title: " + title + "\n");
-        EXPECT_EQ(SeenByExiftool(folder, ReadFileBytes(path), "-Software").size(), length + 11);
+        EXPECT_EQ(SeenByExiftool(folder, ReadFileBytes(path), "-Software").size(), length + 11u);
     }
 }
 

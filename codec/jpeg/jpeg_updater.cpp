@@ -52,8 +52,11 @@ private:
 };
 
 void JpegUpdater::OpenForUpdate(bool isLastTry) {
-    if (IsFileStream(stream))
+    if (IsFileStream(stream)) {
         opened_.emplace(Path(), isLastTry);
+        // Another program may have replaced the file since the caller opened it. If it's gone, it stays open.
+        ReopenFileStream(stream);
+    }
     const FileRange segment = FindSegment(stream, kApp0 + 1, "Exif");
     segmentAt_ = segment.begin;
     segmentEnd_ = segment.end;
