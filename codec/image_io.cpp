@@ -1,6 +1,8 @@
 // The zelIO functions: they choose a plug for a stream and hand each step to it.
 #include "codec/plug_table.h"
 
+#include "platform/system/memory.h"
+
 #include <algorithm>
 #include <new>
 
@@ -34,6 +36,7 @@ PlugTable& TableFor(PlugTable* table, std::unique_ptr<PlugTable>& own) {
 template <class Make>
 ZelIOImage* MakeImage(PlugTable* table, ZelIOStream* stream, int32_t* error, Make make) {
     int32_t failure = kErrorUnknown;
+    KeepPictures();
     try {
         auto image = std::make_unique<ZelIOImage>();
         if (stream)

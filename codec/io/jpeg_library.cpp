@@ -3,6 +3,7 @@
 #include "codec/format_plug.h"
 #include "platform/background_work.h"
 #include "platform/errors.h"
+#include "platform/system/memory.h"
 
 #include <jerror.h>
 
@@ -42,6 +43,7 @@ JpegErrors::JpegErrors() {
 // ---- Decoder
 
 void JpegDecoder::Create() {
+    KeepPictures();
     info.err = &errors_;
     if (!Try([&] { jpeg_create_decompress(&info); }))
         throw CodedError(kErrorMemory);

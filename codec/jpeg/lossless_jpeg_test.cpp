@@ -4,6 +4,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <malloc.h>
+
 using testing::Each;
 using testing::Le;
 
@@ -61,6 +63,21 @@ TEST_P(Turning, MovesPixelsAndLosesNothing) {
 INSTANTIATE_TEST_SUITE_P(Samplings, Turning,
                          testing::Values("-sampling-factor 2x2", "-sampling-factor 2x1",
                                          "-sampling-factor 1x1", "-interlace JPEG -sampling-factor 2x2"));
+
+#if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)
+TEST(LosslessJpeg, KeepsMemoryForTheNextPicture) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe"); // in a new process
+    TestFolder folder;
+    MadeByMagick(folder, MakePicture(160, 96), "", "jpg");
+    const auto check = [&] {
+        LLCloseJpeg(LLImportJpeg(Wide(folder.File("made.jpg")).c_str()));
+        const size_t mapped = mallinfo2().hblks;
+        const std::vector<char> block(16 << 20);
+        std::exit(mallinfo2().hblks > mapped);
+    };
+    EXPECT_EXIT(check(), testing::ExitedWithCode(0), "");
+}
+#endif
 
 TEST(LosslessJpeg, EdgesThatFitNoBlockAreTrimmed) {
     TestFolder folder;

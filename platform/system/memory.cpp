@@ -25,12 +25,6 @@ constexpr int kLargestKept = 32 << 20, kMostSpare = 2 * kLargestKept;
 constexpr size_t kSmallBlock = 1 << 20;
 constexpr size_t kHandedBack = 128 << 10; // otherwise, at once; pictures lie in blocks that are hardly larger
 
-bool KeepPictures() {
-    static const bool isSet = mallopt(M_MMAP_THRESHOLD, kLargestKept) &&
-                              mallopt(M_TRIM_THRESHOLD, kMostSpare) && mallopt(M_TOP_PAD, kLargestKept);
-    return isSet;
-}
-
 constexpr unsigned kAddressBits = 48;
 constexpr unsigned kRegionBits = 26;
 constexpr size_t kRegionWords = (size_t{1} << kRegionBits) / 16 / 64;
@@ -110,6 +104,12 @@ void PreferLargePages(void* memory, size_t size) {
     uintptr_t end = (reinterpret_cast<uintptr_t>(memory) + size) & ~(kLargePage - 1);
     if (first < end)
         madvise(reinterpret_cast<void*>(first), end - first, MADV_HUGEPAGE);
+}
+
+bool KeepPictures() {
+    static const bool isSet = mallopt(M_MMAP_THRESHOLD, kLargestKept) &&
+                              mallopt(M_TRIM_THRESHOLD, kMostSpare) && mallopt(M_TOP_PAD, kLargestKept);
+    return isSet;
 }
 
 void KeepFreedMemory() {

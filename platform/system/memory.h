@@ -38,6 +38,9 @@ EXPORTED_C BOOL HeapFree(HANDLE heap, DWORD flags, void* block);
 // memory in small ones.
 EXPORTED_C void PreferLargePages(void* memory, size_t size);
 
+// What a picture took serves the next one from now on. Large blocks see to it by themselves; this is for
+// libraries that take their memory elsewhere. False when the system can't.
+EXPORTED_C bool KeepPictures();
 // What is freed stays with the process from now on, for work that takes the same memory again and again.
 EXPORTED_C void KeepFreedMemory();
 // The system gets it back, now and from now on.
