@@ -41,8 +41,8 @@ std::string WriteAndPutInPlace(const TestFolder& folder, const std::string& cont
 
 // How a disk that sends a file only in the end holds up whoever flushes it.
 std::atomic<bool> isSending = false;
-// Which some disks say only when a file is closed, and some not even then.
-enum Room { kEnough, kTooLittle, kTooLittleForAll };
+// Which some disks say only when a file is closed, and some not even then, or not before it is opened again.
+enum Room { kEnough, kTooLittle, kTooLittleForAll, kTooLittleOnceOpened };
 std::atomic<Room> room = kEnough;
 
 } // namespace
@@ -69,8 +69,8 @@ TEST(NewFile, IsWaitedForWhileItIsSent) {
 
 EXPORTED_C int close(int file) {
     const bool isWritten = room != kEnough && (fcntl(file, F_GETFL) & O_ACCMODE) != O_RDONLY;
-    if (isWritten && room == kTooLittleForAll)
-        std::ignore = ftruncate(file, 1);
+    if (room == (isWritten ? kTooLittleForAll : kTooLittleOnceOpened))
+        std::ignore = truncate(("/proc/self/fd/" + std::to_string(file)).c_str(), 1);
     const auto result = static_cast<int>(syscall(SYS_close, file));
     return isWritten && room == kTooLittle ? -1 : result;
 }
@@ -78,7 +78,7 @@ EXPORTED_C int close(int file) {
 TEST(NewFile, ReplacesNothingWhenItsDiskIsFullInTheEnd) {
     const TestFolder folder;
     folder.Write("a", "old");
-    for (const Room left : {kTooLittle, kTooLittleForAll}) {
+    for (const Room left : {kTooLittle, kTooLittleForAll, kTooLittleOnceOpened}) {
         NewFile file((folder / "a").c_str());
         EXPECT_EQ(file.Stream()->write(file.Stream(), "new", 3), 3u);
         room = left;

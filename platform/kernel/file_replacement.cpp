@@ -19,6 +19,8 @@
 #include <thread>
 #include <unistd.h>
 
+using namespace std::chrono_literals;
+
 namespace {
 
 std::filesystem::path FreshNameBeside(const std::filesystem::path& target) {
@@ -192,15 +194,40 @@ int FlushToDisk(int file) {
     return fsync(file) == 0 || IsUnknownToDisk() ? 0 : -1;
 }
 
+// Shares that a file manager opened send a file a moment after it was closed, and tell the length that was
+// written until they begin. To open it waits until all is sent, or fails as long as the server has nothing.
+static void WaitUntilSent(const std::filesystem::path& path) {
+    int file;
+    for (auto pause = 10ms; (file = open(path.c_str(), O_RDONLY | O_CLOEXEC)) < 0 && errno == ENOENT &&
+                            SizeOnDisk(path) && pause < 10s && !IsGivenUp();
+         pause *= 2)
+        std::this_thread::sleep_for(pause);
+    if (file >= 0)
+        close(file);
+}
+
 bool HasArrived(const std::filesystem::path& path, uint64_t bytes) {
     struct statx status; // of what a link leads to: callers name any file
-    const bool isThere =
-        statx(AT_FDCWD, path.c_str(), AT_STATX_FORCE_SYNC, STATX_TYPE | STATX_SIZE, &status) == 0;
-    if (isThere && (!S_ISREG(status.stx_mode) || status.stx_size == bytes))
-        return true;
-    if (isThere || errno == ENOENT)
-        errno = ENOSPC;
-    return false;
+    const auto isWhole = [&] {
+        const bool isThere =
+            statx(AT_FDCWD, path.c_str(), AT_STATX_FORCE_SYNC, STATX_TYPE | STATX_SIZE, &status) == 0;
+        if (isThere && (!S_ISREG(status.stx_mode) || status.stx_size == bytes))
+            return true;
+        if (isThere || errno == ENOENT)
+            errno = ENOSPC;
+        return false;
+    };
+    if (!isWhole())
+        return false;
+    if (S_ISREG(status.stx_mode))
+        WaitUntilSent(path);
+    // It counts as open for another moment, and some servers tell no length meanwhile.
+    for (auto pause = 10ms; !isWhole(); pause *= 2) {
+        if (pause > 500ms)
+            return false;
+        std::this_thread::sleep_for(pause);
+    }
+    return true;
 }
 
 std::filesystem::path NumberedName(const std::filesystem::path& path, int number, bool isFolder) {
