@@ -244,7 +244,10 @@ void SeamBlender::Blend(const RECT& overlap, ImageEntry& entry, bool sideBySide,
     const ProgressBand search{band.start, band.start + (band.end - band.start) / 10};
     SeamMap map = MeasureDifference();
     ReportProgress(search.At(1, 2));
-    const SeamLine seam = ChooseSeam(place_, CellOf(session_), a_, b_, map);
+    SeamRows rows{0, map.height};
+    if (JoinsStrips()) // Where the row before this one ends, older ones may go on.
+        rows = {entry.composed.row.left - shared.left, entry.composed.row.right - shared.left};
+    const SeamLine seam = ChooseSeam(place_, CellOf(session_), a_, b_, map, rows);
     if (seam.Rows() < kShortestSeam)
         return;
     // For the day when somebody moves the seam by hand. One led elsewhere may grow up to this length.

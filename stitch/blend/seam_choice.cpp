@@ -178,9 +178,12 @@ double CostOf(const SeamLine& seam, const SeamMap& map) {
 
 } // namespace
 
-SeamLine ChooseSeam(const SeamPlace& place, int cell, const Layer& a, const Layer& b, SeamMap& map) {
+SeamLine ChooseSeam(const SeamPlace& place, int cell, const Layer& a, const Layer& b, SeamMap& map,
+                    const SeamRows& rows) {
     constexpr double kClearly = 1.5;
     SeamMap things = MeasureThings(place, cell, a, b, map);
+    for (SeamMap* each : {&map, &things})
+        GoOnBeyond(rows.first, rows.last, *each);
     const std::array<const SeamMap*, 2> maps{&map, &things};
     std::array<SeamLine, 2> seams;
     ParallelFor(2, [&](int i) { seams[i] = FindSeam(*maps[i]); });

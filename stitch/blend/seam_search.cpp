@@ -186,6 +186,15 @@ SeamLine FindSeam(const SeamMap& map) {
     return SeamLine(rows.first, columns);
 }
 
+void GoOnBeyond(int firstRow, int lastRow, SeamMap& map) {
+    constexpr uint16_t kAside = 400; // more than most pictures differ
+    const RowRange usable = UsableRows(map);
+    if (firstRow > 0)
+        std::replace(map.Row(0), map.Row(usable.first), SeamMap::kUncovered, kAside);
+    if (lastRow < map.height)
+        std::replace(map.Row(usable.last + 1), map.Row(map.height), SeamMap::kUncovered, kAside);
+}
+
 std::optional<SeamLine> RerouteSeam(const SeamMap& map, const SeamLine& old, const SeamPull& edit) {
     if (old.Rows() == 0)
         return std::nullopt;

@@ -49,6 +49,10 @@ constexpr int kShortestSeam = 32;
 
 SeamLine FindSeam(const SeamMap& map);
 
+// Lets a seam go on beyond some rows where the pictures share too little for one. It may leave what they
+// share there, at a price.
+void GoOnBeyond(int firstRow, int lastRow, SeamMap& map);
+
 // A point that the seam has to pass, between two that hold the rest of it in place; -1 where there is none.
 // Points are {column, row} of the map; the upper anchor has the smaller row.
 struct SeamPull {

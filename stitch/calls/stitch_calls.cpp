@@ -2,6 +2,7 @@
 #include "stitch/calls/stitch_calls.h"
 #include "stitch/align/alignment.h"
 #include "stitch/compose/composition.h"
+#include "stitch/compose/kept_tiles.h"
 
 #include <algorithm>
 
@@ -41,8 +42,8 @@ void FillLists(StitchSession& session) {
             add(grid.GetItem(0, row)->composed, grid.GetItem(0, row + 1)->composed);
     };
     forRows([&](ComposedPicture& a, ComposedPicture& b) { addOverlap(a.placed, b.placed); });
-    forRows([&](ComposedPicture& a, ComposedPicture& b) {
-        addOverlap(a.row, b.row);
+    forRows([&, row = 0](ComposedPicture& a, ComposedPicture& b) mutable {
+        addOverlap(OverlapInGrid(session, {0, row++}, false), b.row);
         addSeam(a.stripSeam);
     });
 }

@@ -170,6 +170,22 @@ TEST(Composition, AWiderPictureInTheFirstColumnDoesNotWrapRound) {
     EXPECT_LT(WidthOf(grid.stitch->canvas), 600);
 }
 
+TEST(Composition, ARowIsJoinedToOlderOnesWhereTheOneBeforeEnds) {
+    const StitchedWorld grid(
+        {{"a", 0, -16}, {"b", 32, -16}, {"c", 20, 0}, {"d", 52, 0}, {"e", 0, 16}, {"f", 32, 16}},
+        kLayoutTiles, 0, 2, 3);
+    ASSERT_EQ(grid.code, 0);
+    ASSERT_NE(grid.seams[4], nullptr);
+    const SeamLine seam(grid.seams[4]); // below the last row
+    const RECT overlap = Moved(grid.overlaps[6], grid.stitch->canvas.left, grid.stitch->canvas.top);
+    const auto rowAt = [&](int row) { return grid.stitch->grid.GetItem(0, row)->composed.row; };
+    ASSERT_LT(overlap.left + 30, rowAt(1).left);
+    for (int x = overlap.left + 30; x < rowAt(1).left; x++) {
+        ASSERT_TRUE(seam.Holds(x - overlap.left)) << x;
+        EXPECT_LT(overlap.top + seam.Column(x - overlap.left), rowAt(0).bottom) << x;
+    }
+}
+
 TEST(Composition, APieceThatWasCutOutOfAPictureIsJoined) {
     EXPECT_EQ(StitchedWorld({{"a", 0, 0}, {"b", 14, 0}, {"c", 8, 0, 100}}, kLayoutRow, 0, 3, 1).code, 0);
     std::vector<Photograph> ring = {{"0", 0, 0, 100}};

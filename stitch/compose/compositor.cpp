@@ -1,6 +1,7 @@
 #include "stitch/compose/compositor.h"
 
 #include "stitch/blend/seam_blend.h"
+#include "stitch/compose/kept_tiles.h"
 #include "stitch/gpu/warp_renderer.h"
 
 #include <algorithm>
@@ -125,7 +126,7 @@ private:
             if (row > 0) {
                 ImageEntry& above = *grid_.GetItem(0, row - 1);
                 SeamBlender(session_, canvas_, strip)
-                    .Blend(Intersect(above.composed.row, rect), above, false, {joined, band.end});
+                    .Blend(OverlapInGrid(session_, {0, row - 1}, false), above, false, {joined, band.end});
             }
             Paste(strip, rect, canvas_);
         }

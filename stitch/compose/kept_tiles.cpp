@@ -79,7 +79,20 @@ Layer LoadTile(StitchSession& session, const ParkedPicture& parked, const RECT& 
 RECT OverlapInGrid(StitchSession& session, GridCell cell, bool toRight) {
     const ComposedPicture& a = session.grid.GetItem(cell.column, cell.row)->composed;
     const ComposedPicture& b = session.grid.Neighbour(cell.column, cell.row, toRight)->composed;
-    return toRight ? Intersect(a.placed, b.placed) : Intersect(a.row, b.row);
+    if (toRight)
+        return Intersect(a.placed, b.placed);
+    RECT overlap = Intersect(a.row, b.row);
+    // Older rows go on where this one ends. Where that is hardly farther, only the uneven edge shows it.
+    const int edge = WidthOf(b.row) / 20;
+    for (int row = 0; row < cell.row; row++) {
+        RECT older = Intersect(session.grid.GetItem(0, row)->composed.row, b.row);
+        if (older.left > overlap.left - edge)
+            older.left = overlap.left;
+        if (older.right < overlap.right + edge)
+            older.right = overlap.right;
+        overlap = Unite(overlap, older);
+    }
+    return overlap;
 }
 
 KeptSeam& SeamInGrid(StitchSession& session, GridCell cell, bool toRight) {

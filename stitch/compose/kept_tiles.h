@@ -7,8 +7,8 @@
 // The rows that lie in a part of the canvas, of a tile at its place.
 Layer LoadTile(StitchSession& session, const ParkedPicture& parked, const RECT& place, const RECT& part);
 
-// Where the two sides of a seam of a tile grid meet: a picture and its right neighbour, or the row that it
-// begins and the next one.
+// Where the two sides of a seam of a tile grid meet: a picture and its right neighbour, or all rows up to the
+// one that it begins and the next one.
 RECT OverlapInGrid(StitchSession& session, GridCell cell, bool toRight);
 
 // The seam there.
