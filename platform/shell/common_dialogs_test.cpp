@@ -280,4 +280,20 @@ TEST_F(CommonDialogs, AFolderIsChosenOnlyWhenTheCallbackAllowsIt) {
     ILFree(chosen);
 }
 
+TEST_F(CommonDialogs, ATypedFolderIsChosenWhileTheListOfCompletionsCloses) {
+    std::filesystem::create_directories(folder.Path() / "above" / "d");
+    BROWSEINFOW request = {owner, u"Folder"};
+    UseNextDialogForTests([&](ShownDialog& dialog) {
+        auto* name = QApplication::activeModalWidget()->findChild<QLineEdit*>(QStringLiteral("fileNameEdit"));
+        QApplication::setActiveWindow(nullptr); // it takes the keyboard along
+        name->clear();
+        QTest::keyClicks(name, (folder.Path() / "above" / "d").c_str());
+        EXPECT_TRUE(dialog.Press(IDOK));
+    });
+    ITEMIDLIST* chosen = SHBrowseForFolderW(&request);
+    EXPECT_TRUE(chosen && SHGetPathFromIDListW(chosen, choice));
+    EXPECT_EQ(choice, folder / "above/d");
+    ILFree(chosen);
+}
+
 } // namespace

@@ -187,7 +187,21 @@ PathDialog::PathDialog(const WCHAR* title, FileMode mode, const QString& folder)
     if (auto* splitter = findChild<QSplitter*>()) {
         splitter->setSizes({ScaledForNative(kPlacesWidth), ScaledForNative(kWidth - kPlacesWidth)});
     }
-    findChild<QLineEdit*>(QStringLiteral("fileNameEdit"))->setValidator(new ReachablePath(*this));
+    auto* name = findChild<QLineEdit*>(QStringLiteral("fileNameEdit"));
+    name->setValidator(new ReachablePath(*this));
+    // The list of completions takes the keyboard along for a moment when it closes. The toolkit would then
+    // add what is typed to what was chosen before, and write the names of both over the path.
+    auto* list = findChild<QAbstractItemView*>(QStringLiteral("listView"));
+    connect(name, &QLineEdit::textEdited, this, [list] {
+        list->clearSelection();
+        list->selectionModel()->blockSignals(true);
+    });
+    connect(name, &QLineEdit::textChanged, this, [this, list] {
+        list->selectionModel()->blockSignals(false);
+        for (const auto* view : findChildren<QAbstractItemView*>()) {
+            view->viewport()->update();
+        }
+    });
     for (QWidget* child : findChildren<QWidget*>()) {
         child->installEventFilter(this);
     }
