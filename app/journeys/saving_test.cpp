@@ -109,6 +109,17 @@ TEST_F(Saving, AnEndingThatWasTypedIsNotAddedAgain) {
                                        "Pictures/d.html", "Pictures/d_files/pano.jpg"}));
 }
 
+TEST_F(Saving, NothingIsSaidAboutThePictureBeforeAnOpenedOne) {
+    Start({}, [&] {
+        DismissSplash();
+        OpenPicture(Pictures("sphere.jpg"));
+        SaveAs(kExportJpeg, "a");
+        WaitFor("the word of it", [] { return StatusText() != "Ready" && !ProgressIsOpen(); });
+        OpenPicture(Pictures("sphere.jpg"));
+        WaitForText("status_bar", "Ready");
+    });
+}
+
 TEST_F(Saving, WritesEveryKindOfPictureAndReplacesNone) {
     const std::string folder = Home("Elsewhere"), base = folder + "/Rund #1";
     std::filesystem::create_directory(folder);

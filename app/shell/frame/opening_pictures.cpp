@@ -35,8 +35,10 @@ void OpenPictureAsResult(Panorama& panorama) {
     GetPictureFileResolution(path, &resolution.cx, &resolution.cy, work.ForErrand(kShortPatience));
     const bool isTaken = panorama.TakeOpened(CachedPicture(picture), path, resolution);
     ProgressClose();
-    if (isTaken)
+    if (isTaken) {
         MainView().ShowPage(MainView().ResultPage());
+        MainView().SetStatusText(GetSkinString(kStringReady)); // also where that page showed another one
+    }
 }
 
 bool CheckPicturesExist(const std::vector<std::u16string>& paths) {
