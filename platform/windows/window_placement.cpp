@@ -323,7 +323,10 @@ void FollowMonitors() {
                 const auto window = FindWindowRecord(handle);
                 if (window && (window->Has(WS_MAXIMIZE) || window->Has(WS_MINIMIZE))) {
                     window->restored = KeptOnMonitor(window->restored);
-                } else if (window && window->Has(WS_VISIBLE)) {
+                }
+                const bool isLarge = window && (window->Has(WS_MAXIMIZE) ||
+                                                (window->Has(WS_MINIMIZE) && window->restoresMaximised));
+                if (window && window->Has(WS_VISIBLE) && !isLarge) {
                     Place(*window, KeptOnMonitor(window->place), true);
                 }
             }

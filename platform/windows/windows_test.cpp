@@ -822,8 +822,12 @@ TEST_F(WindowsTest, AWindowComesBackWhenItsMonitorBecomesSmaller) {
                MonitorFromPoint({place.left, place.top}, MONITOR_DEFAULTTONULL) &&
                MonitorFromPoint({place.right - 1, place.bottom - 1}, MONITOR_DEFAULTTONULL);
     };
-    for (const POINT corner : {POINT{5000, 100}, POINT{-5000, 100}, POINT{100, -100}}) {
+    for (const auto& [corner, how] : {std::pair{POINT{5000, 100}, SW_SHOWNORMAL},
+                                      {{-5000, 100}, SW_SHOWNORMAL},
+                                      {{100, -100}, SW_SHOWNORMAL},
+                                      {{5000, 100}, SW_MINIMIZE}}) {
         MoveWindow(dialog, corner.x, corner.y, 300, 200, TRUE);
+        ShowWindow(dialog, how);
         EXPECT_FALSE(isSeen());
         QScreen* screen = QGuiApplication::primaryScreen();
         emit screen->geometryChanged(screen->geometry());
