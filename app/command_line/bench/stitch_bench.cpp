@@ -1,7 +1,7 @@
-// Whole stitches of the photographs beside the repository, measured against libjpeg: the counter "decodes"
-// tells how many times as long as decoding the same files in the same run the stitch took. What the host
-// spends on loading doesn't count, but in the large row. The photographs are looked for in $PICTURES, when it
-// is set.
+// Whole stitches of the sample pictures, measured against libjpeg: the counter "decodes" tells how many times
+// as long as decoding the same files in the same run the stitch took. What the host spends on loading doesn't
+// count, but in the large row. When $PICTURES is set, photographs of every layout are looked for there
+// instead.
 #include "app/command_line/picture_files.h"
 #include "platform/kernel/test_folder.h"
 #include "platform/system/memory.h"
@@ -33,7 +33,10 @@ struct Album {
     std::vector<const char*> files; // the bottom row first
 };
 
-const Album kAlbums[] = {
+const std::vector<Album> kSample = {
+    {"row", kLayoutRow, 5, 1, {"lake-1", "lake-2", "lake-3", "lake-4", "lake-5"}},
+};
+const std::vector<Album> kPhotographs = {
     {"row", kLayoutRow, 5, 1, {"row-1", "row-2", "row-3", "row-4", "row-5"}},
     {"tile", kLayoutTiles, 3, 2, {"tile-4", "tile-5", "tile-6", "tile-1", "tile-2", "tile-3"}},
     {"ring",
@@ -45,9 +48,11 @@ const Album kAlbums[] = {
     {"column", kLayoutColumn, 1, 4, {"column-4", "column-3", "column-2", "column-1"}},
 };
 
+const char* const photographs = std::getenv("PICTURES");
+const std::vector<Album>& albums = photographs ? kPhotographs : kSample;
+
 std::string PathOf(const char* file) {
-    const char* folder = std::getenv("PICTURES");
-    return std::string(folder ? folder : PICTURES) + "/" + file + ".jpg";
+    return std::string(photographs ? photographs : SAMPLE) + "/" + file + ".jpg";
 }
 
 double loading; // seconds that the host spent since the last reset
@@ -138,7 +143,7 @@ void StitchLargeRow(benchmark::State& state) {
     const TestFolder folder;
     std::string files;
     std::vector<std::string> paths;
-    for (const char* file : kAlbums[0].files) {
+    for (const char* file : albums[0].files) {
         paths.push_back(folder.File(std::string(file) + ".jpg"));
         files += " " + paths.back();
         if (!RunCommand("convert '" + PathOf(file) + "' -resize 5657x4243 -quality 92 " + paths.back()))
@@ -161,7 +166,7 @@ const bool registered = [] {
         ->UseRealTime()
         ->Unit(benchmark::kMillisecond)
         ->Iterations(3);
-    for (const Album& album : kAlbums)
+    for (const Album& album : albums)
         benchmark::RegisterBenchmark(album.name, StitchAlbum, album)
             ->UseManualTime()
             ->Unit(benchmark::kMillisecond)
