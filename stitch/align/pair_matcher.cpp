@@ -30,6 +30,7 @@ constexpr int kFineReach = 15;    // how far from its predicted place a block is
 constexpr int kLevelsToWideSearch = 2;
 // Full pictures come from the host: only so many bytes of them are held at a time.
 constexpr int64_t kMaximumFullPictures = 256 << 20;
+constexpr int64_t kLargestToLookAround = 2 * 240 * 240; // pixels
 
 RECT Scaled(const RECT& r, int level) {
     const int scale = 1 << level;
@@ -523,7 +524,12 @@ void LookAroundDoubtful(StitchSession& session, ProgressBand band) {
     std::erase_if(pairs, [](const GridPair& pair) { return pair.Link().Joins(); });
     if (session.IsPlanar())
         return;
-    const int level = std::max(session.coarsestLevel - 2, session.finestLevel);
+    int level = std::max(session.coarsestLevel - 2, session.finestLevel);
+    // The smallest picture decides how many levels there are; a far larger one would take minutes there.
+    for (const GridPair& pair : pairs)
+        for (const ImageEntry* entry : {pair.picture, pair.neighbour})
+            while (int64_t{entry->width >> level} * (entry->height >> level) > kLargestToLookAround)
+                ++level;
     MatchPairs(session, pairs, level, band, [](PairMatcher& matcher, int) { matcher.LookAround(); });
     // A narrow overlap shows only in larger pictures how it lies.
     std::erase_if(pairs, [](const GridPair& pair) { return !pair.Link().fits; });

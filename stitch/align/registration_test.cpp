@@ -382,6 +382,16 @@ TEST(Registration, MovesAPairWithFewPointsToWhereItsPicturesAreAlike) {
     }
 }
 
+TEST(Registration, LooksAroundOnlyInSmallPicturesThoughOneIsFarSmaller) {
+    Album album({{"a", 0, 0, 800, 600, false, 2.5}, {"b", 150, 0, 800, 600, false, 2.5}, {"c", 180, 0}},
+                kLayoutRow);
+    album.stitch->camera.focalLength = 750;
+    album.stitch->FreeLevelOfAll(1);
+    album.stitch->grid.Pairs()[0].Link().fits = false;
+    LookAroundDoubtful(*album.stitch, {});
+    EXPECT_FALSE(album.stitch->grid.entries[0].levels[1]) << "takes minutes with larger ones";
+}
+
 TEST(Registration, KeepsItsBlocksWhereKeypointsOnlyConfirmThem) {
     // Little is left to see between two walls.
     const std::vector<Photograph> bare = {
