@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <tuple>
 #include <utility>
 
 namespace {
@@ -18,8 +19,8 @@ Arrangement Arrange(StitchSession& session, const std::vector<int>& widths,
     ReportProgress(0);
     Arrangement best;
     const auto consider = [&](Arrangement one) {
-        if (best.pictures.empty() ||
-            std::pair(one.Doubt(), one.backward) < std::pair(best.Doubt(), best.backward))
+        if (best.pictures.empty() || std::tuple(one.Doubt(), one.backward, one.isSteep) <
+                                         std::tuple(best.Doubt(), best.backward, best.isSteep))
             best = std::move(one);
     };
     const std::vector<int> present = AllPictures(session);
@@ -30,8 +31,8 @@ Arrangement Arrange(StitchSession& session, const std::vector<int>& widths,
         witness.emplace(session, finer).Look(present, {start, start + 25});
         consider(witness->Judge({present, widths[0]}));
         // A grid may hold together although two of its pictures are exchanged, and a row taken in small steps
-        // from right to left.
-        if (best.holdsTogether && best.elsewhere == 0 && best.backward == 0)
+        // from right to left. A column taken in such steps may pass for a row.
+        if (best.holdsTogether && best.elsewhere == 0 && best.backward == 0 && !best.isSteep)
             break;
         witness->FindPlaces({start + 25, start + 50});
         for (const int columns : widths)

@@ -224,6 +224,7 @@ Arrangement OverlapWitness::Judge(Arrangement arrangement, bool isLoose) {
     std::vector<int> group(count); // of the places that hang together
     std::iota(group.begin(), group.end(), 0);
     arrangement.links = arrangement.confirmed = arrangement.elsewhere = arrangement.backward = 0;
+    PlanePoint way; // from the first picture of a row to the last
     const auto judge = [&](int place, int next, bool toRight) {
         ++arrangement.links;
         const Step step = StepBetween(pictures[place], pictures[next]);
@@ -235,6 +236,7 @@ Arrangement OverlapWitness::Judge(Arrangement arrangement, bool isLoose) {
             return;
         }
         ++arrangement.confirmed;
+        way = {way.x + step.shift.x, way.y + step.shift.y};
         arrangement.backward += (toRight ? step.shift.x : step.shift.y) < 0;
         std::ranges::replace(group, int{group[next]}, int{group[place]});
     };
@@ -245,5 +247,9 @@ Arrangement OverlapWitness::Judge(Arrangement arrangement, bool isLoose) {
             judge(place, place + columns, false);
     }
     arrangement.holdsTogether = std::ranges::count(group, group[0]) == count;
+    // Both in heights and widths and in pixels: what leads as far one way as the other stays a row.
+    const SiftContext& first = *pictures_[pictures[0]];
+    arrangement.isSteep = columns == count && std::abs(way.y) > std::abs(way.x) &&
+                          std::abs(way.y) * first.Height() > std::abs(way.x) * first.Width();
     return arrangement;
 }

@@ -24,6 +24,7 @@ struct Arrangement {
     int elsewhere = 0;          // where keypoints say so
     int backward = 0;           // of the confirmed ones, between pictures that show nearly the same
     bool holdsTogether = false; // by the confirmed ones
+    bool isSteep = false;       // a row that leads farther up or down than to the right
 
     double Doubt() const { return links > 0 ? 1 - double(confirmed) / links : 0; }
 };
