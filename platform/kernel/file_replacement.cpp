@@ -71,7 +71,8 @@ std::optional<bool> IsOnDisk(const std::filesystem::path& path) {
 
 std::filesystem::path ShareOf(const std::filesystem::path& path) {
     std::error_code error;
-    return OpenedShareOf(std::filesystem::weakly_canonical(path.parent_path(), error) / path.filename());
+    const std::filesystem::path folder = std::filesystem::absolute(path, error).parent_path();
+    return OpenedShareOf(std::filesystem::weakly_canonical(folder, error) / path.filename());
 }
 
 // Samba and sftp shares delete a file before another gets its name, which may fail then. So the old one steps
@@ -90,8 +91,12 @@ bool ReplaceOnShare(const std::filesystem::path& from, const std::filesystem::pa
             return false;
         }
     }
-    if (unlink(aside.c_str()) != 0 && IsOnDisk(aside) == true)
-        unlink(aside.c_str());
+    // As long as a program has it open, some servers still list it: nobody shall take it for a photograph.
+    std::filesystem::path last = FreshNameBeside(to);
+    if (!RenameToNewName(aside, last) && IsOnDisk(aside) != false)
+        last = aside;
+    if (unlink(last.c_str()) != 0 && IsOnDisk(last) == true)
+        unlink(last.c_str());
     return true;
 }
 

@@ -253,19 +253,21 @@ TEST(Files, OnAShareAFileStaysUntilTheNewOneHasItsName) {
     EXPECT_EQ(folder.Read("samba/photo.jpg"), "new");
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.Path() / "samba"), {}), 1);
 
-    // One that the system mounts, on a folder of any name; and the longest name that a disk takes.
+    // One that the system mounts, on a folder of any name; and the longest name that a disk takes, alone.
     const std::string longest = "david/" + std::string(251, 'x') + ".jpg";
     std::filesystem::create_directories(folder.Path() / "david");
     folder.Write(longest, "old");
     folder.Write("david/new", "new");
     refusals = 1;
+    const std::filesystem::path start = std::filesystem::current_path();
+    std::filesystem::current_path(folder.Path() / "david");
     const auto replace = [&] {
-        return MoveFileExW((folder / "david/new").c_str(), (folder / longest).c_str(),
-                           MOVEFILE_REPLACE_EXISTING);
+        return MoveFileExW(u"./new", FromHostPath(longest).substr(6).c_str(), MOVEFILE_REPLACE_EXISTING);
     };
     EXPECT_FALSE(replace());
     EXPECT_EQ(folder.Read(longest), "old");
     EXPECT_TRUE(replace());
+    std::filesystem::current_path(start);
     deletesFirst = false;
     mountTable = "/proc/self/mounts";
 }
