@@ -45,15 +45,9 @@ void PageFile::Close() {
 }
 
 bool PageFile::Open() {
-    if (file_ < 0) { // paging into memory would gain nothing
+    if (file_ < 0) // paging into memory would gain nothing
         file_ = OpenUnnamed(FolderOnDisk(folder_));
-        process_ = getpid();
-    }
-    return file_ >= 0 && IsOurs();
-}
-
-bool PageFile::IsOurs() const {
-    return process_ == getpid();
+    return file_ >= 0;
 }
 
 int64_t PageFile::Reserve(size_t bytes) {
@@ -71,15 +65,11 @@ int64_t PageFile::Reserve(size_t bytes) {
 }
 
 void PageFile::Release(int64_t place, size_t bytes) {
-    if (!IsOurs())
-        return;
     fallocate(file_, FALLOC_FL_PUNCH_HOLE | FALLOC_FL_KEEP_SIZE, place, static_cast<off_t>(bytes));
     spare_[bytes].push_back(place);
 }
 
 bool PageFile::Write(int64_t place, const void* from, size_t bytes) {
-    if (!IsOurs())
-        return false;
     return MoveAll(bytes, [&](size_t done, size_t left) {
         return pwrite(file_, static_cast<const char*>(from) + done, left, place + static_cast<off_t>(done));
     });

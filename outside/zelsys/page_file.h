@@ -34,12 +34,9 @@ public:
 
 private:
     bool Open();
-    // A forked process has the file of the one that opened it, and only reads it.
-    bool IsOurs() const;
 
     std::string folder_;
     int file_ = -1;
-    int process_ = 0;
     int64_t end_ = 0;
     // Released ranges by size. Blocks of a picture nearly all have the same size.
     std::map<size_t, std::vector<int64_t>> spare_;

@@ -8,9 +8,7 @@
 #include <random>
 #include <sys/mman.h>
 #include <sys/resource.h>
-#include <sys/wait.h>
 #include <thread>
-#include <unistd.h>
 #include <vector>
 
 namespace {
@@ -63,21 +61,6 @@ bool IsInMemory(ZelHeap heap, HANDLE handle) {
 }
 
 } // namespace
-
-TEST(PagingHeap, AForkedProcessLeavesThePixelsOfTheFirst) {
-    ZelHeap heap = zelHeapCreate(4 * kMegabyte);
-    const std::vector<Tile> tiles = MakeTiles(heap, 100);
-    const pid_t child = fork();
-    if (child == 0) {
-        for (Tile tile : tiles)
-            tile.Write(heap, 0);
-        _exit(0);
-    }
-    waitpid(child, nullptr, 0);
-    for (const Tile& tile : tiles)
-        EXPECT_TRUE(tile.Holds(heap));
-    zelHeapDestroy(heap);
-}
 
 TEST(PagingHeap, KeepsMorePixelsThanMemory) {
     ZelHeap heap = zelHeapCreate(4 * kMegabyte);
