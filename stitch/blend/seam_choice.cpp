@@ -168,9 +168,9 @@ SeamMap MeasureThings(const SeamPlace& place, int cell, const Layer& a, const La
     return things;
 }
 
-double CostOf(const SeamLine& seam, const SeamMap& map) {
+double CostOf(const SeamLine& seam, const SeamMap& map, const SeamRows& rows) {
     double sum = 0;
-    for (int row = 0; row < map.height; row++)
+    for (int row = std::max<int>(rows.first, 0); row < std::min<int>(rows.last, map.height); row++)
         if (seam.Holds(row) && seam.Column(row) != SeamLine::kNoColumn)
             sum += map.Row(row)[seam.Column(row)];
     return sum;
@@ -187,7 +187,7 @@ SeamLine ChooseSeam(const SeamPlace& place, int cell, const Layer& a, const Laye
     const std::array<const SeamMap*, 2> maps{&map, &things};
     std::array<SeamLine, 2> seams;
     ParallelFor(2, [&](int i) { seams[i] = FindSeam(*maps[i]); });
-    if (CostOf(seams[0], things) <= kClearly * CostOf(seams[1], things))
+    if (CostOf(seams[0], things, rows) <= kClearly * CostOf(seams[1], things, rows))
         return seams[0];
     map = std::move(things);
     return seams[1];
