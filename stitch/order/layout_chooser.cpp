@@ -76,10 +76,10 @@ std::optional<Arrangement> LookAgain(StitchSession& session, OverlapWitness& wit
         std::vector<int> widths = PossibleWidths(int(pictures.size()));
         // The row comes last: it could also run up and down between the two rows of a grid.
         std::ranges::rotate(widths, widths.begin() + 1);
-        // Where most would be left out, they weren't taken again, but lead on to all sides.
+        // A single picture is left over where the others lead on to all sides.
         for (const int columns : widths)
             if (Arrangement one = witness.LineUp(pictures, columns, isLoose);
-                one.holdsTogether && one.elsewhere == 0 && 2 * pictures.size() >= once.size())
+                one.holdsTogether && one.elsewhere == 0 && one.confirmed > 0)
                 return one;
     }
     return std::nullopt;
