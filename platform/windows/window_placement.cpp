@@ -301,6 +301,9 @@ static void Restore(Window& window) {
         window.style &= ~WS_MINIMIZE;
         window.style |= window.restoresMaximised ? WS_MAXIMIZE : 0;
         FollowState(window);
+        if (!window.Has(WS_MAXIMIZE) && window.widget->geometry() != window.place) {
+            FollowPlace(window); // its monitor went meanwhile
+        }
         ShowTipsOf(window, true);
         OpenAll(window);
         SendSize(window, SizeKind(window));
@@ -326,7 +329,9 @@ void FollowMonitors() {
                 }
                 const bool isLarge = window && (window->Has(WS_MAXIMIZE) ||
                                                 (window->Has(WS_MINIMIZE) && window->restoresMaximised));
-                if (window && window->Has(WS_VISIBLE) && !isLarge) {
+                if (window && window->Has(WS_MINIMIZE) && !isLarge) { // to move it now would open it
+                    TakePlace(*window, KeptOnMonitor(window->place), true);
+                } else if (window && window->Has(WS_VISIBLE) && !isLarge) {
                     Place(*window, KeptOnMonitor(window->place), true);
                 }
             }

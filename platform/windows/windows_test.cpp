@@ -836,6 +836,11 @@ TEST_F(WindowsTest, AWindowComesBackWhenItsMonitorBecomesSmaller) {
             std::this_thread::sleep_for(std::chrono::milliseconds(10));
         }
         EXPECT_TRUE(isSeen());
+        ShowWindow(dialog, SW_RESTORE);
+        EXPECT_TRUE(isSeen());
+        EXPECT_TRUE(std::ranges::none_of(QGuiApplication::topLevelWindows(), [&](const QWindow* shown) {
+            return shown->position() == QPoint(corner.x, corner.y);
+        }));
     }
 }
 
