@@ -2,12 +2,15 @@
 #include "app/journeys/harness/frame_steps.h"
 #include "app/journeys/harness/journey.h"
 #include "app/journeys/harness/the_panorama.h"
+#include "app/shell/base/settings.h"
 #include "app/shell/windows/elements.h"
 #include "platform/rects.h"
 #include "platform/shell/common_dialogs.h"
 #include "platform/system/clock.h"
 #include "platform/system/text.h"
 #include "skin/controls/plus/fields.h"
+
+#include <QColorDialog>
 
 namespace {
 
@@ -68,11 +71,16 @@ protected:
         });
         ExpectTextToFollow("the size", [] { DragSlider("hscrl_fontsize", 90); });
         ExpectTextToFollow("bold", [] { Click("chck_bold"); });
-        UseNextDialogForTests([](ShownDialog& dialog) {
+        const POINT corner = ScreenPointOf({2, 2});
+        UseNextDialogForTests([corner](ShownDialog& dialog) {
+            EXPECT_EQ(ScreenColorAt(corner), kSandColor); // and not darkened, so that it can be taken
+            QColorDialog::setCustomColor(0, QColor(1, 2, 3));
             dialog.ChooseColor(0x0000FF);
             dialog.Press(IDOK);
         });
         ExpectTextToFollow("the colour", [] { Click("butn_color"); });
+        EXPECT_NE(ScreenColorAt(corner), kSandColor);
+        EXPECT_EQ(LoadCustomColors().back(), 0x030201u); // where the next one won't take its place
         Click("rado_alignright");
         EXPECT_EQ(TextAt(1).alignment, kTextRight);
         Screenshot("text-dialog");

@@ -251,6 +251,25 @@ TEST_F(CommonDialogs, AColourComesBackFromWhereTheHookPutTheDialog) {
     EXPECT_EQ(own[0], 0x010203u);
 }
 
+TEST_F(CommonDialogs, AClickIntoTheFieldOfHuesTakesAColourAlsoFromBlack) {
+    CHOOSECOLORW request = {sizeof request, owner, 0, nullptr, CC_RGBINIT};
+    const auto click = [](ShownDialog& dialog) {
+        for (QWidget* part : QApplication::activeModalWidget()->findChildren<QWidget*>()) {
+            if (part->inherits("QColorPicker")) {
+                QTest::mouseClick(part, Qt::LeftButton, {}, {part->width() / 2, 10});
+            }
+        }
+        dialog.Press(IDOK);
+    };
+    UseNextDialogForTests(click);
+    EXPECT_TRUE(ChooseColorW(&request));
+    EXPECT_GT(request.rgbResult >> 8, 0xE000u); // the middle is cyan
+    request.rgbResult = 0x000030;
+    UseNextDialogForTests(click);
+    EXPECT_TRUE(ChooseColorW(&request));
+    EXPECT_EQ(request.rgbResult >> 16, 0x30u); // as dark as before
+}
+
 TEST_F(CommonDialogs, AFolderIsChosenOnlyWhenTheCallbackAllowsIt) {
     std::filesystem::create_directory(folder.Path() / "good");
     BROWSEINFOW request = {owner, u"Folder", BIF_RETURNONLYFSDIRS, nullptr,

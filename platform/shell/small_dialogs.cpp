@@ -7,6 +7,7 @@
 #include "platform/windows/messages.h"
 
 #include <QColorDialog>
+#include <QEvent>
 #include <QMessageBox>
 
 namespace {
@@ -52,6 +53,29 @@ COLORREF FromColor(const QColor& color) {
     return RGB(color.red(), color.green(), color.blue());
 }
 
+// A click into the field of hues keeps the brightness, and black would stay black.
+class HuesForBlack : public QObject {
+public:
+    explicit HuesForBlack(QColorDialog& dialog) : dialog_(dialog) {
+        for (QWidget* part : dialog.findChildren<QWidget*>()) {
+            if (part->inherits("QColorPicker")) {
+                part->installEventFilter(this);
+            }
+        }
+    }
+
+protected:
+    bool eventFilter(QObject*, QEvent* event) override {
+        if (event->type() == QEvent::MouseButtonPress && dialog_.currentColor().value() == 0) {
+            dialog_.setCurrentColor(Qt::white);
+        }
+        return false;
+    }
+
+private:
+    QColorDialog& dialog_;
+};
+
 } // namespace
 
 int MessageBoxW(HWND owner, const WCHAR* text, const WCHAR* title, UINT type) {
@@ -77,12 +101,17 @@ BOOL ChooseColorW(CHOOSECOLORW* request) {
     }
     const int own = request->lpCustColors ? std::min(kCustomColors, QColorDialog::customCount()) : 0;
     for (int i = 0; i < own; ++i) {
-        QColorDialog::setCustomColor(i, ToColour(request->lpCustColors[i]));
+        QColorDialog::setCustomColor(i, Qt::white);
     }
     QColorDialog dialog;
     dialog.setOption(QColorDialog::DontUseNativeDialog);
     dialog.setWindowTitle(ToText(TextOf(ShellText::kChooseColor).c_str(), -1));
     dialog.setCurrentColor(ToColour(request->Flags & CC_RGBINIT ? request->rgbResult : 0));
+    // Only now: the next one would replace the one that the dialog finds to be the current colour.
+    for (int i = 0; i < own; ++i) {
+        QColorDialog::setCustomColor(i, ToColour(request->lpCustColors[i]));
+    }
+    const HuesForBlack hues(dialog);
     DialogRun run(dialog, request->hwndOwner);
     if (request->Flags & CC_ENABLEHOOK && request->lpfnHook) {
         request->lpfnHook(run.StandIn(), WM_INITDIALOG, 0, reinterpret_cast<LPARAM>(request));

@@ -2,9 +2,11 @@
 
 #include "app/result/frame/framing.h"
 #include "app/shell/base/display_scale.h"
+#include "app/shell/base/settings.h"
 #include "app/shell/base/texts.h"
 #include "app/shell/dialogs/help.h"
 #include "app/shell/dialogs/message_dialog.h"
+#include "app/shell/frame/main_view.h"
 #include "app/shell/pictures/picture_layers.h"
 #include "app/view/image_controls.h"
 #include "app/view/overlays/gdi_renderer.h"
@@ -292,14 +294,23 @@ void CTextDialog::OnAlignmentChosen(std::string_view name) {
 }
 
 void CTextDialog::ChooseColor() {
-    constexpr COLORREF kWhite = 0xFFFFFF;
-    static std::vector<COLORREF> customColors(kCustomColors, kWhite);
+    const std::vector<COLORREF> before = LoadCustomColors();
+    std::vector<COLORREF> customColors = before;
     CHOOSECOLORW request = {.hwndOwner = Window(),
                             .rgbResult = item_.color,
                             .lpCustColors = customColors.data(),
                             .Flags = CC_RGBINIT | CC_ENABLEHOOK,
                             .lpfnHook = CenterColorChooser};
-    if (!ChooseColorW(&request))
+    MainView().ShowDisabledOverlay(true); // colours are taken from the screen as they are
+    const bool isChosen = ChooseColorW(&request);
+    MainView().ShowDisabledOverlay(false);
+    if (customColors != before) {
+        // The chooser puts new ones to the beginning each time. At the end they are the last to give way.
+        const auto rest = std::ranges::mismatch(customColors, before, std::not_equal_to()).in1;
+        std::ranges::rotate(customColors, rest);
+        SaveCustomColors(customColors);
+    }
+    if (!isChosen)
         return;
     item_.color = request.rgbResult;
     Apply();

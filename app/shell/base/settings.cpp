@@ -6,12 +6,14 @@
 #include "platform/kernel/files.h"
 #include "platform/kernel/settings.h"
 #include "platform/kernel/threads.h"
+#include "platform/shell/common_dialogs.h"
 #include "platform/system/text.h"
 
 #include <algorithm>
 #include <array>
 #include <climits>
 #include <deque>
+#include <sstream>
 #include <utility>
 
 namespace {
@@ -23,6 +25,7 @@ constexpr char16_t kLastTreeFolder[] = u"lastopentreefolder";
 constexpr char16_t kExportPath[] = u"DefaultExportPath";
 constexpr char16_t kExportQuality[] = u"LastExportQuality";
 constexpr char16_t kExportType[] = u"LastExportType";
+constexpr char16_t kOwnColors[] = u"CustomColors";
 constexpr char16_t kHandOverCount[] = u"MONITOR_DROG_NUM";
 constexpr char16_t kHandOverFile[] = u"MONITOR_DROG_FILE";
 constexpr char16_t kHandOverMode[] = u"MONITOR_DROG_MODEL";
@@ -170,6 +173,23 @@ int LoadLastExportType() {
 
 void SaveLastExportType(int type) {
     IniWriteInt(kExportType, type);
+}
+
+std::vector<COLORREF> LoadCustomColors() {
+    constexpr COLORREF kWhite = 0xFFFFFF;
+    std::vector<COLORREF> colors(kCustomColors, kWhite);
+    std::istringstream saved(ToUtf8(IniReadString(kOwnColors)));
+    COLORREF color = 0;
+    for (size_t index = 0; index < colors.size() && saved >> color; index++)
+        colors[index] = color & kWhite;
+    return colors;
+}
+
+void SaveCustomColors(const std::vector<COLORREF>& colors) {
+    std::u16string line;
+    for (const COLORREF color : colors)
+        line += (line.empty() ? u"" : u" ") + NumberText(color);
+    IniWriteString(kOwnColors, line);
 }
 
 bool SaveHandOver(const std::vector<std::u16string>& files) {

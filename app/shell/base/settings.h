@@ -2,6 +2,7 @@
 #pragma once
 
 #include "platform/errand.h"
+#include "platform/types.h"
 
 #include <string>
 #include <vector>
@@ -25,6 +26,9 @@ int LoadLastExportQuality();
 void SaveLastExportQuality(int quality);
 int LoadLastExportType();
 void SaveLastExportType(int type);
+// The user's own colours in the colour chooser: kCustomColors of them, white where there is none.
+std::vector<COLORREF> LoadCustomColors();
+void SaveCustomColors(const std::vector<COLORREF>& colors);
 
 // ---- Pictures that a start of the program hands to the first page, of its own process or of a running one
 

@@ -55,6 +55,8 @@ public:
     void SetStatusText(const std::u16string& text, bool redrawNow = false);
     // Asks the live page which commands it has.
     void UpdateMenu();
+    // Darkens the window unless it is enabled, or is to look so.
+    void ShowDisabledOverlay(bool isWindowEnabled);
 
     // ---- For the main frame
 
@@ -73,7 +75,6 @@ private:
     CSubLayoutBase* LivePage() const;
     bool SaveResult();
     void FollowWindowState();
-    void ShowDisabledOverlay(bool isWindowEnabled);
 
     ObjectRef root_;
     Panorama& panorama_;
