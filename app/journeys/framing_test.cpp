@@ -276,6 +276,36 @@ TEST_F(Framing, TextsStayOnThePictureWithoutFrameAndWhenZoomed) {
     });
 }
 
+TEST_F(Framing, TextsGiveWayToEachOtherAndComeBack) {
+    OnFramePage([] {
+        const auto places = [] { return std::array{BoxOfText(1), BoxOfText(2), BoxOfText(3)}; };
+        const auto areClear = [&] {
+            const auto [title, subtitle, caption] = places();
+            return IsEmpty(Intersect(title, subtitle)) && IsEmpty(Intersect(subtitle, caption)) &&
+                   IsEmpty(Intersect(caption, title));
+        };
+        AddText("Title");
+        AddText("Subtitle");
+        AddCaption(std::string(50, 'W'));
+        const auto framed = places();
+        EXPECT_TRUE(areClear());
+        EXPECT_GT(framed[2].top, kFramed.cy - kLowerMargin); // still on the frame
+        Click("chck_border");
+        EXPECT_TRUE(areClear());
+        EXPECT_EQ(BoxOfText(1).bottom, kSphere.cy);
+        Screenshot("texts-without-frame");
+        Click("chck_border");
+        EXPECT_TRUE(std::ranges::equal(places(), framed, AreEqual));
+
+        Drag(MiddleOfText(1), MiddleOfText(2)); // who puts one on another wants it there
+        const RECT moved = BoxOfText(1);
+        Click("chck_border");
+        Click("chck_border");
+        EXPECT_TRUE(AreEqual(BoxOfText(1), moved));
+        EXPECT_FALSE(areClear());
+    });
+}
+
 TEST_F(Framing, TheDialogKeepsToItsLimits) {
     OnFramePage([] {
         Click("butn_text");

@@ -259,6 +259,7 @@ void CFramePage::RunTextDialog(bool adds) {
 void CFramePage::OnDeleteText() {
     if (IsCaptionCurrent() || !document_.RemoveItem(document_.CurrentItem()))
         return;
+    ReturnTexts(document_, PictureSize(picture_));
     NoteChange();
     UpdateControls();
 }
@@ -293,9 +294,13 @@ void CFramePage::OnPress(POINT point) {
 
 bool CFramePage::OnRelease(POINT point) {
     const bool wasOnText = overlays_.Texts().IsDragging();
-    if (overlays_.Texts().HasMovedText())
-        NoteChange();
+    const bool hasMoved = overlays_.Texts().HasMovedText();
     overlays_.Texts().OnButtonUp(0, point);
+    if (hasMoved) {
+        document_.GetItem(document_.CurrentItem())->isMoved = true;
+        ReturnTexts(document_, PictureSize(picture_));
+        NoteChange();
+    }
     UpdateControls();
     if (wasOnText && isDoubleClick_)
         RunTextDialog(false);

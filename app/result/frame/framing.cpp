@@ -11,6 +11,8 @@
 #include "viewpane/viewpane.h"
 
 #include <algorithm>
+#include <numeric>
+#include <tuple>
 
 namespace {
 
@@ -48,6 +50,79 @@ void KeepInside(TextItem& item, SIZE picture) {
     item.overhang = {place.x - item.x, place.y - item.y};
 }
 
+// A placeholder is in nobody's way: it doesn't show where it is covered.
+RECT PlaceOf(const TextItem& item) {
+    return IsPlaceholder(item) ? RECT{} : RectAt({item.x, item.y}, CGdiRenderer::MeasureTextItem(item, 1));
+}
+
+std::vector<RECT> PlacesOf(const CResultDoc& document) {
+    std::vector<RECT> places;
+    std::ranges::transform(document.Items(), std::back_inserter(places), PlaceOf);
+    return places;
+}
+
+// Above or below the `taken` places, of which it would cover one, and until there is room where it belongs.
+// The caption first goes farther down on the frame, since above it the picture begins.
+void KeepClear(TextItem& item, const std::vector<RECT>& taken, SIZE picture) {
+    const RECT own = PlaceOf(item);
+    for (const bool isDownwards : {item.isCaption, !item.isCaption}) {
+        RECT free = own;
+        const auto findCovered = [&] {
+            return std::ranges::find_if(taken,
+                                        [&](const RECT& one) { return !IsEmpty(Intersect(one, free)); });
+        };
+        for (auto other = findCovered(); other != taken.end(); other = findCovered())
+            free = Moved(free, 0, isDownwards ? other->bottom - free.top : other->top - free.bottom);
+        if (free.top >= 0 && free.bottom <= picture.cy) {
+            item.y += free.top - own.top;
+            item.overhang.y -= free.top - own.top;
+            return;
+        }
+    }
+}
+
+// Puts all texts where they belong, as far as the picture reaches there and no other text is in the way. The
+// outermost stay, the caption gives way to all others, and what the user has moved stays where it is. Those
+// that covered each other `before` still may: the user wants them so.
+void Arrange(std::vector<TextItem>& items, const std::vector<RECT>& before, SIZE picture) {
+    const auto isFixed = [](const TextItem& item) {
+        return item.isMoved && item.overhang.x == 0 && item.overhang.y == 0;
+    };
+    for (TextItem& item : items) {
+        if (!isFixed(item))
+            KeepInside(item, picture);
+    }
+    std::vector<size_t> order(items.size());
+    std::iota(order.begin(), order.end(), 0);
+    std::ranges::stable_sort(order, {}, [&](size_t i) {
+        const int32_t fromMiddle = std::abs(2 * (items[i].y + items[i].overhang.y) - picture.cy);
+        return std::tuple(!isFixed(items[i]), items[i].isCaption, -fromMiddle);
+    });
+    std::vector<RECT> places(items.size());
+    for (const size_t i : order) {
+        std::vector<RECT> taken;
+        for (size_t other = 0; other < items.size(); other++) {
+            if (IsEmpty(Intersect(before[i], before[other])))
+                taken.push_back(places[other]);
+        }
+        if (!isFixed(items[i]))
+            KeepClear(items[i], taken, picture);
+        places[i] = PlaceOf(items[i]);
+    }
+}
+
+// The current text stays the current one.
+void ReplaceMoved(CResultDoc& document, const std::vector<TextItem>& items) {
+    const int32_t current = document.CurrentItem();
+    for (int32_t i = 0; i < document.ItemCount(); i++) {
+        const TextItem& shown = *document.GetItem(i);
+        if (shown.x != items[i].x || shown.y != items[i].y)
+            document.ReplaceItem(items[i], i);
+    }
+    document.SetCurrentItem(current);
+    document.Notify();
+}
+
 TextItem MakeItem(std::u16string text, std::u16string_view face, double pointSize, COLORREF color) {
     TextItem item = {.text = std::move(text), .color = color, .pointSize = pointSize};
     item.font.lfWeight = FW_NORMAL;
@@ -66,6 +141,7 @@ bool HasRoomForFrame(SIZE picture) {
 void SetFrame(ZelObject picture, CResultDoc& document, bool on) {
     if (!picture || on == (document.FrameStyle() != 0))
         return;
+    const std::vector<RECT> before = PlacesOf(document);
     SIZE size = PictureSize(picture);
     if (on)
         document.SetFrameMargins(MarginsFor(size));
@@ -76,12 +152,16 @@ void SetFrame(ZelObject picture, CResultDoc& document, bool on) {
     size.cy += sign * (margins.top + margins.bottom);
     Send(picture, kPictureSetSize, 0, &size);
     MoveLayerBy(Send(picture, kPictureGetLayer, 1), sign * margins.left, sign * margins.top);
-    for (int32_t i = 0; TextItem* item = document.GetItem(i); i++) {
-        item->x += sign * margins.left;
-        item->y += sign * margins.top;
-        ShrinkToFit(*item, size, document);
-        KeepInside(*item, size);
+    std::vector<TextItem> items = document.Items();
+    for (TextItem& item : items) {
+        item.x += sign * margins.left;
+        item.y += sign * margins.top;
+        ShrinkToFit(item, size, document);
+        KeepInside(item, size);
     }
+    Arrange(items, before, size);
+    for (int32_t i = 0; TextItem* item = document.GetItem(i); i++)
+        *item = items[i];
 }
 
 bool IsOnFrame(const TextItem& item, SIZE picture, const CResultDoc& document) {
@@ -131,6 +211,7 @@ TextItem MakeCaption(const std::u16string& words, COLORREF color, SIZE picture, 
     item.x = picture.cx - CGdiRenderer::MeasureTextItem(item, 1).cx - margins.right;
     item.y = picture.cy - margins.bottom;
     KeepInside(item, picture);
+    KeepClear(item, PlacesOf(document), picture);
     return item;
 }
 
@@ -154,5 +235,19 @@ void ReplaceAnchored(CResultDoc& document, int32_t index, TextItem changed, SIZE
     else if (changed.alignment == kTextCentred)
         changed.x += oldWidth / 2 - width / 2;
     KeepInside(changed, picture);
-    document.ReplaceItem(changed, index);
+    ReplaceText(document, index, changed, picture);
+}
+
+void ReplaceText(CResultDoc& document, int32_t index, const TextItem& changed, SIZE picture) {
+    std::vector<TextItem> items = document.Items();
+    items[index] = changed;
+    Arrange(items, PlacesOf(document), picture);
+    document.ReplaceItem(items[index], index);
+    ReplaceMoved(document, items);
+}
+
+void ReturnTexts(CResultDoc& document, SIZE picture) {
+    std::vector<TextItem> items = document.Items();
+    Arrange(items, PlacesOf(document), picture);
+    ReplaceMoved(document, items);
 }

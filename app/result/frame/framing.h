@@ -38,7 +38,7 @@ void MoveAboveTexts(TextItem& item, const CResultDoc& document);
 // What the text of every caption begins with. No field shows it.
 constexpr std::u16string_view kCaptionPrefix = u"© ";
 
-// At the right, below the picture where there is a frame.
+// At the right, below the picture where there is a frame, and clear of the texts.
 TextItem MakeCaption(const std::u16string& words, COLORREF color, SIZE picture, const CResultDoc& document);
 // kNoItem when there is none.
 int32_t FindCaption(const CResultDoc& document);
@@ -46,3 +46,7 @@ int32_t FindCaption(const CResultDoc& document);
 // Puts the changed item in the place of the one at `index`. The edge or the middle that it is aligned to
 // stays where it was, as far as the picture allows.
 void ReplaceAnchored(CResultDoc& document, int32_t index, TextItem changed, SIZE picture);
+// Leaves it where it is. Both have other texts give way to it, or it to them.
+void ReplaceText(CResultDoc& document, int32_t index, const TextItem& changed, SIZE picture);
+// Texts that had given way go back to their places, now that another one is gone.
+void ReturnTexts(CResultDoc& document, SIZE picture);

@@ -69,7 +69,7 @@ int CTextDialog::AddText(HWND parent, COLORREF color) {
     if (result != kDialogOk) {
         document_.RemoveItem(index_);
         document_.SetCurrentItem(currentBefore);
-        document_.Notify();
+        ReturnTexts(document_, picture_);
     }
     return result;
 }
@@ -81,7 +81,7 @@ int CTextDialog::EditCurrentText(HWND parent) {
     const int result = Run(parent);
     if (result != kDialogOk) {
         item_ = saved;
-        document_.ReplaceItem(saved, index_);
+        ReplaceText(document_, index_, saved, picture_);
         if (saved.isCaption)
             captionField_.SetText(Words());
     }
