@@ -275,6 +275,27 @@ static bool TakeFreedName(const std::filesystem::path& from, const std::filesyst
     return isDone;
 }
 
+// Who reads a file on a mounted Samba share from another computer may forbid it another name, but not that a
+// new one takes its place. That one has a name meanwhile that its owner would find: should the old one go
+// first and the disk then refuse everything, it stays there.
+static bool ReplaceWhileRead(const std::filesystem::path& from, const std::filesystem::path& to) {
+    const std::filesystem::path next = FreeName(to, false, 2);
+    if (!RenameToNewName(from, next))
+        return false;
+    if (rename(next.c_str(), to.c_str()) == 0)
+        return true;
+    const int error = errno;
+    // What was deleted is still listed while a program has it open, but without a link.
+    struct stat old;
+    const bool isThere = IsOnDisk(to) == true && lstat(to.c_str(), &old) == 0 && old.st_nlink > 0;
+    // It may have been done, and only the answer got lost.
+    const bool isDone = isThere ? IsOnDisk(next) == false : GiveFreeName(next, to);
+    if (isThere && !isDone)
+        GiveFreeName(next, from);
+    errno = error;
+    return isDone;
+}
+
 bool RenameReplacing(const std::filesystem::path& from, const std::filesystem::path& to) {
     const std::filesystem::path share = ShareOf(to);
     if (!share.empty() && share != ShareOf(from)) {
@@ -288,8 +309,9 @@ bool RenameReplacing(const std::filesystem::path& from, const std::filesystem::p
     struct stat there;
     const bool isFile = lstat(to.c_str(), &there) == 0 && !S_ISDIR(there.st_mode);
     // An empty file only keeps a name.
-    if (isFile && deletesFirst && SizeOnDisk(to) != 0)
-        return ReplaceOnShare(from, to);
+    if (isFile && deletesFirst && SizeOnDisk(to) != 0) // the file manager's shares are no mounts of their own
+        return ReplaceOnShare(from, to) ||
+               (errno == EBUSY && HoldsMount(share) && ReplaceWhileRead(from, to));
     return rename(from.c_str(), to.c_str()) == 0 || (isFile && TakeFreedName(from, to));
 }
 

@@ -22,9 +22,13 @@ extern std::string mountTable; // the system's, in the test of unfinished files
 // Shares that a file manager opened delete a file before another gets its name, which may fail then.
 static bool deletesFirst = false;
 static int refusals = 0;
+static bool isReadElsewhere = false; // so that "photo.jpg" gets no other name
+static bool deletesLast = false;     // it goes when a program closes it, and has no link until then
 
 EXPORTED_C int renameat2(int, const char* from, int, const char* to, unsigned flags) noexcept {
-    if (refusals > 0 && std::string_view(from).ends_with("/new"))
+    if (isReadElsewhere && std::string_view(from).ends_with("/photo.jpg"))
+        return errno = EBUSY, -1;
+    if (refusals > 0 && std::string_view(from).ends_with(isReadElsewhere ? "/photo (2).jpg" : "/new"))
         return refusals--, errno = EEXIST, -1;
     return static_cast<int>(syscall(SYS_renameat2, AT_FDCWD, from, AT_FDCWD, to, flags));
 }
@@ -33,6 +37,13 @@ EXPORTED_C int rename(const char* from, const char* to) noexcept {
     if (deletesFirst)
         unlink(to);
     return renameat2(AT_FDCWD, from, AT_FDCWD, to, 0);
+}
+
+EXPORTED_C int lstat(const char* path, struct stat* status) noexcept {
+    const int answer = fstatat(AT_FDCWD, path, status, AT_SYMLINK_NOFOLLOW);
+    if (deletesLast && std::string_view(path).ends_with("/photo.jpg"))
+        status->st_nlink = 0;
+    return answer;
 }
 
 namespace {
@@ -304,6 +315,43 @@ TEST(Files, WhereTheOldFileGoesFirstTheNewOneStays) {
         deletesFirst = false;
         EXPECT_EQ(isDone, times == 1);
         EXPECT_EQ(folder.Read(isDone ? "photo.jpg" : "photo (2).jpg"), "new");
+    }
+}
+
+TEST(Files, AFileThatAnotherComputerReadsIsReplacedOrOneStays) {
+    enum Old { kStays, kGoesFirst, kGoesInTheEnd };
+    const struct {
+        Old old;
+        int refusals;
+        const char *name, *content;
+    } cases[] = {
+        {kStays, 0, "photo.jpg", "new"},
+        {kStays, 1, "photo.jpg", "old"},
+        {kGoesFirst, 1, "photo.jpg", "new"},
+        {kGoesFirst, 9, "photo (2).jpg", "new"},
+        {kGoesInTheEnd, 1, "photo (2).jpg", "new"},
+    };
+    for (const auto& c : cases) {
+        TestFolder folder;
+        folder.Write("photo.jpg", "old");
+        folder.Write("new", "new");
+        folder.Write("mounts", "//server " + folder.Path().native() + " cifs rw 0 0\n");
+        mountTable = folder.File("mounts");
+        isReadElsewhere = true;
+        deletesFirst = c.old == kGoesFirst;
+        deletesLast = c.old == kGoesInTheEnd;
+        refusals = c.refusals;
+        EXPECT_EQ(
+            MoveFileExW((folder / "new").c_str(), (folder / "photo.jpg").c_str(), MOVEFILE_REPLACE_EXISTING),
+            c.name + std::string(c.content) == "photo.jpgnew");
+        if (deletesLast)
+            unlink(folder.File("photo.jpg").c_str());
+        isReadElsewhere = deletesFirst = deletesLast = false;
+        refusals = 0;
+        mountTable = "/proc/self/mounts";
+        unlink(folder.File("new").c_str()); // as its owner does after a failure
+        EXPECT_EQ(folder.Read(c.name), c.content);
+        EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.Path()), {}), 2);
     }
 }
 
