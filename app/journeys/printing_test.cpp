@@ -173,6 +173,9 @@ protected:
 TEST_F(Printing, TwoSheetsGiveThePictureInTheSizeShown) {
     WithPicture([&] {
         const std::string pixels = ShownPixels();
+        setenv("CUPS_SERVER", Home("no.socket").c_str(), 1);
+        Click("butn_print");
+        AnswerMessage(kStringNoPrintService);
         const PrintersForTests none({});
         Click("butn_print");
         AnswerMessage(kStringNoPrinter);

@@ -29,6 +29,22 @@ bool IsLimit(std::string_view name) {
     return name.starts_with(kSmallestSize) || name.starts_with(kLargestSize);
 }
 
+// Drivers round sides to whole points, some by almost a millimetre. CUPS knows a paper again within half of
+// one.
+std::string NameOf(const cups_size_t& size) {
+    const auto isUnknown = [](std::string_view name) { return name.starts_with("custom_"); };
+    constexpr int kSteps[] = {0, -50, 50};
+    for (const int across : kSteps) {
+        for (const int down : kSteps) {
+            const pwg_media_t* near = pwgMediaForSize(size.width + across, size.length + down);
+            if (isUnknown(size.media) && near && !isUnknown(near->pwg)) {
+                return near->pwg;
+            }
+        }
+    }
+    return size.media;
+}
+
 // Programs choose papers by name, so no two may share one.
 void AddPaper(std::vector<PrinterPaper>& papers, PrinterPaper paper) {
     constexpr size_t kLongestName = kPaperNameSize - 8; // leaves room for a number
@@ -180,7 +196,7 @@ std::vector<PrinterPaper> CupsQueue::Papers() const {
         if (!IsLimit(size.media) && size.width > 0 && size.length > 0) {
             const RECT margins = {size.left, size.top, size.right, size.bottom};
             AddPaper(papers,
-                     {PaperTitle(size.media, IsBorderless(margins)), {size.width, size.length}, margins});
+                     {PaperTitle(NameOf(size), IsBorderless(margins)), {size.width, size.length}, margins});
         }
     };
     cups_size_t size;

@@ -5,6 +5,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <atomic>
 #include <netinet/in.h>
 #include <sys/socket.h>
@@ -104,7 +105,8 @@ private:
         };
         add("printer-name", IPP_TAG_NAME, {"Office"});
         add("printer-uri-supported", IPP_TAG_URI, {"ipp://localhost/printers/Office"});
-        add("media-supported", IPP_TAG_KEYWORD, {"na_letter_8.5x11in", "iso_a4_210x297mm"});
+        add("media-supported", IPP_TAG_KEYWORD,
+            {"na_letter_8.5x11in", "iso_a4_210x297mm", "custom_b5_182.74x256.47mm"});
         add("media-default", IPP_TAG_KEYWORD, {"iso_a4_210x297mm"});
         add("media-source-supported", IPP_TAG_KEYWORD, {"sheet", "main-roll"});
         add("job-creation-attributes-supported", IPP_TAG_KEYWORD, {"media", "media-col"});
@@ -135,6 +137,7 @@ TEST(CupsSpooler, GivesUpASilentServerUntilItAnswers) {
     const auto start = std::chrono::steady_clock::now();
     EXPECT_TRUE(spooler->List().empty());
     EXPECT_EQ(spooler->Describe(u"Office"), nullptr);
+    EXPECT_FALSE(spooler->ServerAnswers());
     EXPECT_LT(std::chrono::steady_clock::now() - start, 60s); // CUPS itself takes minutes
     server.answers = true;
     server.answers.notify_all();
@@ -184,6 +187,7 @@ TEST(CupsQueue, LeavesToTheQueueWhatNobodyChose) {
     const SharedPrinter printer = queue.Describe();
     ASSERT_NE(printer, nullptr);
     EXPECT_EQ(printer->papers.front().name, u"A4");
+    EXPECT_EQ(std::ranges::count(printer->papers, u"JIS B5", &PrinterPaper::name), 1);
     ASSERT_EQ(printer->sources.size(), 3u);
 
     PrintSettings settings(*printer, nullptr, 0);

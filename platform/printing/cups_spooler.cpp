@@ -63,6 +63,8 @@ auto Ask(Work work, Needs... needs) {
 
 class Queues : public Spooler {
 public:
+    bool ServerAnswers() override { return Ask(Answers).value_or(false); }
+
     // The printers of a server that has fallen silent are still installed.
     std::vector<PrinterDescription> List() override {
         {

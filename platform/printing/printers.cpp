@@ -84,6 +84,10 @@ BOOL EnumPrintersW(DWORD, const WCHAR*, DWORD level, BYTE* buffer, DWORD size, D
     return isWritten;
 }
 
+BOOL PrintServerAnswers() {
+    return CurrentSpooler()->ServerAnswers();
+}
+
 DWORD GetProfileStringW(const WCHAR* section, const WCHAR* key, const WCHAR* standard, WCHAR* value,
                         DWORD size) {
     if (!value || size == 0) {

@@ -73,6 +73,8 @@ struct PRINTER_INFO_2W {
 // small. Without a server there are no printers.
 EXPORTED_C BOOL EnumPrintersW(DWORD flags, const WCHAR* server, DWORD level, BYTE* buffer, DWORD size,
                               DWORD* needed, DWORD* count);
+// False while the print server is off or silent.
+EXPORTED_C BOOL PrintServerAnswers();
 // Only the key "Device" of the section "Windows" has a value: "default printer,spooler,port".
 EXPORTED_C DWORD GetProfileStringW(const WCHAR* section, const WCHAR* key, const WCHAR* standard,
                                    WCHAR* value, DWORD size);

@@ -20,6 +20,7 @@ class Spooler {
 public:
     virtual ~Spooler() = default;
 
+    virtual bool ServerAnswers() { return true; }
     // Only names, ports, drivers and the default need be filled.
     virtual std::vector<PrinterDescription> List() = 0;
     // Null when there is no such printer.

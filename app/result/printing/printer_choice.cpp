@@ -4,10 +4,14 @@
 #include "app/shell/base/texts.h"
 #include "app/shell/dialogs/long_work.h"
 #include "app/shell/dialogs/message_dialog.h"
+#include "platform/printing/printers.h"
+#include "platform/rects.h"
 #include "platform/system/text.h"
 #include "print/print.h"
 
 #include <algorithm>
+#include <cmath>
+#include <tuple>
 
 namespace {
 
@@ -45,6 +49,28 @@ bool Refuse(StringId reason, uint32_t icon = kIconError) {
     return false;
 }
 
+bool RefuseWithoutPrinters() {
+    bool serverAnswers = false;
+    AskServer([&] { serverAnswers = PrintServerAnswers(); });
+    return Refuse(serverAnswers ? kStringNoPrinter : kStringNoPrintService, kIconWarning);
+}
+
+bool IsBorderless(const SheetMetrics& sheet) {
+    return WidthOf(sheet.printArea) == sheet.paper.cx && HeightOf(sheet.printArea) == sheet.paper.cy;
+}
+
+// In inches, the shorter one first.
+using Sides = std::pair<double, double>;
+
+Sides SidesOf(const SheetMetrics& sheet) {
+    return std::minmax(
+        {1.0 * sheet.paper.cx / sheet.dotsPerInch.cx, 1.0 * sheet.paper.cy / sheet.dotsPerInch.cy});
+}
+
+double Difference(const Sides& a, const Sides& b) {
+    return std::max(std::abs(a.first - b.first), std::abs(a.second - b.second));
+}
+
 } // namespace
 
 CPrinterChoice::CPrinterChoice() = default;
@@ -58,13 +84,14 @@ void CPrinterChoice::MakeDesk() {
         if (desk_->GetPrinterCount() > 0)
             desk_->LoadLabelSpec(templates.data());
     });
+    NotePaper();
 }
 
 bool CPrinterChoice::Prepare(bool portrait) {
     if (!desk_ || !std::ranges::is_permutation(Printers().names, InstalledPrinters()))
         MakeDesk();
     if (desk_->GetPrinterCount() == 0)
-        return Refuse(kStringNoPrinter, kIconWarning);
+        return RefuseWithoutPrinters();
     isPortrait_ = portrait;
     desk_->SetPortrait(portrait);
     return true;
@@ -109,7 +136,7 @@ std::u16string CPrinterChoice::PaperName() const {
 bool CPrinterChoice::CheckPrinter(int32_t index) const {
     const std::vector<std::u16string> installed = InstalledPrinters();
     if (installed.empty())
-        return Refuse(kStringNoPrinter, kIconWarning);
+        return RefuseWithoutPrinters();
     char16_t name[kPrintNameSize] = {};
     return IndexOf(installed, desk_->GetPrinterNameByIndex(index, name)) >= 0 || Refuse(kStringPrinterGone);
 }
@@ -119,41 +146,72 @@ bool CPrinterChoice::IsReadyToPrint() const {
            (Papers().current >= 0 || Refuse(kStringPaperGone));
 }
 
-// Where it is no longer offered, the first paper takes its place.
-void CPrinterChoice::KeepPaper(const std::u16string& name) {
-    const NamedChoices papers = Papers();
-    if (!papers.names.empty())
-        desk_->SelectPaperName(papers.names[std::max(IndexOf(papers.names, name), 0)].c_str());
+void CPrinterChoice::NotePaper() {
+    chosenPaper_ = PaperName();
+    chosenSheet_ = Sheet();
+}
+
+// What has the size of the chosen paper, if possible with its name, or else with or without white edges as
+// there. Where the printer takes no such size, its own choice comes.
+void CPrinterChoice::KeepPaper() {
+    constexpr double kRounding = 4 / 72.0; // drivers know whole points, and some are three of them off
+    const Sides sides = SidesOf(chosenSheet_);
+    const std::vector<std::u16string> names = Papers().names;
+    std::tuple mostAlike(false, false, -HUGE_VAL);
+    int32_t best = -1;
+    for (int32_t i = 0; i < std::ssize(names); i++) {
+        double width = 0, height = 0;
+        desk_->GetPaperSizeByIndex(i, width, height);
+        const double difference = Difference(std::minmax({width, height}), sides);
+        if (difference > kRounding)
+            continue;
+        desk_->SelectPaperName(names[i].c_str());
+        const std::tuple likeness(SameIgnoringCase(names[i], chosenPaper_),
+                                  IsBorderless(Sheet()) == IsBorderless(chosenSheet_), -difference);
+        if (likeness > mostAlike) {
+            mostAlike = likeness;
+            best = i;
+        }
+    }
+    if (best >= 0)
+        desk_->SelectPaperName(names[best].c_str());
+    else if (!names.empty() && (!desk_->SetPaperSize(sides.first, sides.second) ||
+                                Difference(SidesOf(Sheet()), sides) > kRounding))
+        desk_->SelectPaperName(names.front().c_str());
 }
 
 bool CPrinterChoice::SelectPrinter(int32_t index) {
-    const std::u16string paper = PaperName();
     if (!CheckPrinter(index))
         return false;
     bool isSelected = false;
     AskServer([&] { isSelected = desk_->SelectPrinter(index); });
     if (!isSelected)
         return Refuse(kStringPrinterGone);
-    KeepPaper(paper);
+    KeepPaper();
     desk_->SetPortrait(isPortrait_);
     return true;
 }
 
 bool CPrinterChoice::SelectPaper(int32_t index) {
     char16_t name[kPrintNameSize] = {};
-    return CheckPrinter(desk_->GetCurrentPrinterIndex()) &&
-           ((desk_->GetSupportPaperName(index, name) && desk_->SelectPaperName(name)) ||
-            Refuse(kStringPaperGone));
+    if (!CheckPrinter(desk_->GetCurrentPrinterIndex()))
+        return false;
+    if (!desk_->GetSupportPaperName(index, name) || !desk_->SelectPaperName(name))
+        return Refuse(kStringPaperGone);
+    NotePaper();
+    return true;
 }
 
 bool CPrinterChoice::SelectMediaType(int32_t index) {
-    const std::u16string paper = PaperName();
     if (!desk_->SelectMediaType(index))
         return false;
-    KeepPaper(paper);
+    KeepPaper();
     return true;
 }
 
 bool CPrinterChoice::RunSetup(HWND owner) {
-    return CheckPrinter(desk_->GetCurrentPrinterIndex()) && desk_->DoPrintSetup(owner, nullptr, nullptr);
+    if (!CheckPrinter(desk_->GetCurrentPrinterIndex()) || !desk_->DoPrintSetup(owner, nullptr, nullptr))
+        return false;
+    NotePaper();
+    return true;
 }

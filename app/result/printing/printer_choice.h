@@ -40,9 +40,13 @@ public:
 private:
     void MakeDesk();
     bool CheckPrinter(int32_t index) const;
-    void KeepPaper(const std::u16string& name);
     std::u16string PaperName() const;
+    void NotePaper();
+    void KeepPaper();
 
     std::unique_ptr<CPrintDesk> desk_;
     bool isPortrait_ = false;
+    // The last that the user chose. It stays also past a printer that doesn't have it.
+    std::u16string chosenPaper_;
+    SheetMetrics chosenSheet_;
 };

@@ -116,6 +116,7 @@ enum StringId : int {
     kStringSaveDiskIsSilent = 302,
     kStringWaitingForDisk = 303,
     kStringClosesWhenDone = 304,
+    kStringNoPrintService = 305,
 };
 
 // Reads the table out of an opened layout file. A second call does nothing.
