@@ -60,7 +60,7 @@ struct OPENFILENAMEW {
     const WCHAR* lpstrTitle = nullptr;
     DWORD Flags = 0;
     WORD nFileOffset = 0;               // written: where the first name begins
-    const WCHAR* lpstrDefExt = nullptr; // tried on a typed name that no file has
+    const WCHAR* lpstrDefExt = nullptr; // tried first on a typed name that no file has
     LPARAM lCustData = 0;
     DialogHook lpfnHook = nullptr;
 };

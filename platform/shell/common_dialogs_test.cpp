@@ -135,6 +135,16 @@ TEST_F(CommonDialogs, ATypedFolderIsEnteredAndGetsNoSuffix) {
     EXPECT_TRUE(std::u16string_view(choice).ends_with(u"/b.JPG"));
 }
 
+TEST_F(CommonDialogs, ATypedNameIsFoundWithoutItsEnding) {
+    folder.Write("c.TIF", "");
+    files.lpstrDefExt = u".JPG";
+    for (const auto& [typed, found] : {std::pair{u"a", "a.jpg"}, {u"b", "b.JPG"}, {u"c", "c.TIF"}}) {
+        Choose({typed});
+        EXPECT_TRUE(GetOpenFileNameW(&files));
+        EXPECT_EQ(choice, folder / found);
+    }
+}
+
 TEST_F(CommonDialogs, ThePlacesOfAllProgramsStayTheUsersOwn) {
     static const TestFolder settings; // until the process ends, for the toolkit can't be sent back
     QSettings::setPath(QSettings::NativeFormat, QSettings::UserScope, settings.Path().c_str());

@@ -1,12 +1,17 @@
 // The dialog for files to open.
 #include "platform/drawing/text_layout.h"
+#include "platform/errand.h"
 #include "platform/shell/dialog_run.h"
 #include "platform/shell/path_dialog.h"
 #include "platform/system/text.h"
 #include "platform/windows/messages.h"
 #include "platform/windows/windows.h"
 
+#include <QAbstractItemView>
+#include <QFileSystemModel>
 #include <QLineEdit>
+
+#include <algorithm>
 
 namespace {
 
@@ -27,6 +32,15 @@ QStringList ToFilters(const WCHAR* pairs) {
     return filters;
 }
 
+// What a typed name lacks at its end. Nothing when it is whole, and when no file is found by it.
+QString MissingEnding(const QString& path, const QStringList& endings) {
+    const auto ends = [&](const QString& ending) {
+        return !IsGivenUp() && QFileInfo::exists(path + u'.' + ending);
+    };
+    const auto found = QFileInfo::exists(path) ? endings.end() : std::ranges::find_if(endings, ends);
+    return found == endings.end() ? QString() : *found;
+}
+
 class OpenDialog : public PathDialog {
 public:
     OpenDialog(OPENFILENAMEW& request, const QString& folder)
@@ -40,7 +54,8 @@ public:
             selectNameFilter(filters_.value(qsizetype{request.nFilterIndex} - 1, filters_.front()));
         }
         if (request.lpstrDefExt) {
-            AddSuffixToTypedFiles(ToText(request.lpstrDefExt, -1));
+            connect(findChild<QLineEdit*>(QStringLiteral("fileNameEdit")), &QLineEdit::textChanged, this,
+                    &OpenDialog::FollowTypedName);
         }
     }
 
@@ -58,17 +73,35 @@ public:
     }
 
 private:
-    // The toolkit would add the suffix to the typed name of a folder too, and then not find it.
-    void AddSuffixToTypedFiles(const QString& suffix) {
+    // The toolkit adds one suffix to all typed names that have none, also to that of a folder.
+    void FollowTypedName() {
         auto* name = findChild<QLineEdit*>(QStringLiteral("fileNameEdit"));
-        setDefaultSuffix(suffix);
-        connect(name, &QLineEdit::textChanged, this, [this, name, suffix](const QString& text) {
-            const QString before = defaultSuffix();
-            setDefaultSuffix(IsFolder(directory().absoluteFilePath(text)) ? QString() : suffix);
-            if (defaultSuffix() != before) {
-                Q_EMIT name->textChanged(text); // has the Open button judged anew
-            }
-        });
+        QString typed = name->text().section(u'"', 0, 0, QString::SectionSkipEmpty); // the first of several
+        if (typed.startsWith(QLatin1String("~/"))) {
+            typed.replace(0, 1, QDir::homePath());
+        }
+        QStringList endings;
+        for (const QString& pattern :
+             QStringList(ToText(request_.lpstrDefExt, -1)) + findChild<QFileSystemModel*>()->nameFilters()) {
+            const QString ending = pattern.section(u'.', -1);
+            endings << ending << ending.toUpper();
+        }
+        endings.removeDuplicates();
+        const QString path = directory().absoluteFilePath(typed), before = defaultSuffix();
+        setDefaultSuffix(
+            RunErrand(Inside(path), {kGlance}, MissingEnding, path, endings).value_or(QString()));
+        if (defaultSuffix() != before) {
+            // What it selects now isn't to be written over what is being typed.
+            findChild<QAbstractItemView*>(QStringLiteral("listView"))->selectionModel()->blockSignals(true);
+            Q_EMIT name->textChanged(name->text()); // has the Open button judged anew
+        }
+    }
+
+    void accept() override {
+        if (request_.lpstrDefExt) {
+            FollowTypedName(); // the folder may be another one by now
+        }
+        PathDialog::accept();
     }
 
     bool IsAcceptable() override {

@@ -27,11 +27,6 @@
 
 namespace {
 
-// The place to name to an errand: a link may lead to another disk.
-std::u16string Inside(const QString& path) {
-    return (path + QStringLiteral("/.")).toStdU16String();
-}
-
 // The toolkit looks at files on the thread of the window, at each letter and click. So an errand looks there
 // first, at all that it could ask: some disks know permissions while their server is silent.
 bool IsSilent(const QString& path) {
@@ -142,6 +137,10 @@ public:
 };
 
 } // namespace
+
+std::u16string Inside(const QString& path) {
+    return (path + QStringLiteral("/.")).toStdU16String();
+}
 
 bool IsFolder(const QString& path) {
     return RunErrand(Inside(path), {kGlance}, OpenFolder, path).value_or(false);

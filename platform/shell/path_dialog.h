@@ -8,6 +8,8 @@
 #include <QSet>
 #include <QVariant>
 
+// The place to name to an errand: a link may lead to another disk.
+std::u16string Inside(const QString& path);
 // False while its disk is silent.
 bool IsFolder(const QString& path);
 
