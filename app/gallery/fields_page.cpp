@@ -60,7 +60,7 @@ struct FileSource : Counted<IDropSource, IID_IDropSource> {
 };
 
 void ChooseFiles(HWND owner) {
-    std::vector<char16_t> choice(16 * MAX_PATH);
+    std::vector<char16_t> choice(4096 * MAX_PATH);
     OPENFILENAMEW request;
     request.hwndOwner = owner;
     request.lpstrFilter = u"Pictures\0*.jpg;*.jpeg;*.tif;*.png\0All files\0*.*\0";

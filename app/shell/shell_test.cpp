@@ -6,6 +6,7 @@
 #include "app/shell/base/settings.h"
 #include "app/shell/base/strings.h"
 #include "app/shell/base/texts.h"
+#include "app/shell/dialogs/open_picture_dialog.h"
 #include "app/shell/frame/instances.h"
 #include "app/shell/frame/main_frame.h"
 #include "app/shell/windows/application.h"
@@ -15,6 +16,7 @@
 #include "platform/kernel/test_folder.h"
 #include "platform/kernel/threads.h"
 #include "platform/rects.h"
+#include "platform/shell/common_dialogs.h"
 #include "platform/windows/shared_windows.h"
 #include "skin/engine/element_calls.h"
 
@@ -155,6 +157,20 @@ TEST_F(Shell, FindsFreeNamesAndClearsOnlyItsOwnFiles) {
     EXPECT_EQ(MakeUniqueOutputName(home / "gone/", u"Panorama"), u"");
     EXPECT_FALSE(PathExistsDeep(home / "Result.BMP"));
     EXPECT_TRUE(PathExistsDeep(home / "Result.BMP", true));
+}
+
+TEST_F(Shell, ManyPicturesWithLongNamesAreAddedTogether) {
+    Texts paths;
+    for (char first = 'a'; first <= 'z'; first++) {
+        const std::string name = first + std::string(200, 'x') + ".jpg";
+        home.Write(name, "");
+        paths.push_back(home / name);
+    }
+    UseNextDialogForTests([&](ShownDialog& dialog) {
+        dialog.ChoosePaths(paths);
+        dialog.Press(IDOK);
+    });
+    EXPECT_EQ(ShowAddPicturesDialog(), paths);
 }
 
 template <class Target, class Typed>

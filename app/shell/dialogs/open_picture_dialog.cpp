@@ -6,6 +6,7 @@
 #include "app/shell/base/texts.h"
 #include "app/shell/dialogs/centered_dialog.h"
 #include "app/shell/dialogs/long_work.h"
+#include "app/shell/dialogs/message_dialog.h"
 #include "app/shell/windows/application.h"
 #include "platform/shell/common_dialogs.h"
 #include "platform/system/text.h"
@@ -17,7 +18,7 @@ namespace {
 
 // Leaves room for what the program adds to a name.
 constexpr int kLongestChosenPath = 239;
-constexpr int kRoomForSeveral = 16 * MAX_PATH;
+constexpr int kRoomForSeveral = 4096 * MAX_PATH;
 
 uintptr_t OpenDialogHook(HWND hook, UINT message, WPARAM, LPARAM lParam) {
     if (message != WM_NOTIFY)
@@ -48,8 +49,11 @@ std::vector<std::u16string> ChoosePictures(StringId kinds, StringId titleId, boo
     request.Flags = OFN_HIDEREADONLY | OFN_ENABLEHOOK | OFN_FILEMUSTEXIST | OFN_ENABLESIZING | OFN_EXPLORER |
                     (takesSeveral ? OFN_ALLOWMULTISELECT : 0);
     request.lpfnHook = OpenDialogHook;
-    if (!GetOpenFileNameW(&request))
+    if (!GetOpenFileNameW(&request)) {
+        if (CommDlgExtendedError() == FNERR_BUFFERTOOSMALL)
+            ShowMessageById(kStringNoMemory, kIconError);
         return {};
+    }
 
     const std::u16string first = names.c_str(); // the only path, or the folder of the names that follow
     std::vector<std::u16string> paths;
