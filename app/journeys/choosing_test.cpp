@@ -230,8 +230,12 @@ TEST_F(Choosing, TheCommandLineMayNameHiddenAndUnreadableFiles) {
     fs::rename(Pictures("row"), Pictures(".row"));
     fs::copy_file(Pictures(".row/row-3.jpg"), Pictures("x.dng"));
     std::ofstream(Pictures("bad.jpg")) << "no picture";
-    Start({Pictures(".row/row-2.jpg"), Pictures("bad.jpg"), Pictures("x.dng"), Pictures(".row/row-1.jpg")},
+    Start({Pictures(".row/row-2.jpg"), Pictures("bad.jpg"), Pictures("x.dng"), Pictures("gone.jpg"),
+           Pictures(".row/row-1.jpg")},
           [&] {
+              WaitForMessage(kStringFileGone);
+              EXPECT_THAT(TextOf("view_text"), testing::EndsWith("\ngone.jpg"));
+              Click("butn_ok");
               WaitForMessage(kStringCannotOpen);
               EXPECT_THAT(TextOf("view_text"), testing::EndsWith("\nx.dng, bad.jpg"));
               Click("butn_ok");

@@ -384,6 +384,11 @@ void CStep1Page::ChooseHandedOverFiles(PathList files) {
     if (!pictures)
         return;
     std::ranges::copy(Unreadable(files, *pictures), std::back_inserter(refused));
+    const PathList gone =
+        MissingFiles(refused, LongWork(kStringLoading).ForErrand(kShortPatience)).value_or(PathList());
+    std::erase_if(refused, [&](auto& file) { return std::ranges::find(gone, file) != gone.end(); });
+    if (!gone.empty())
+        ShowMessageAboutFiles(gone, kStringFileGone, kIconWarning);
     if (!refused.empty())
         ShowMessageAboutFiles(refused, kStringCannotOpen, kIconWarning);
     if (pictures->empty())
