@@ -3,6 +3,7 @@
 #include "app/journeys/harness/journey.h"
 #include "app/journeys/harness/result_steps.h"
 #include "app/journeys/harness/steps.h"
+#include "app/sample/camera_file.h"
 #include "platform/rects.h"
 #include "skin/controls/plus/fields.h"
 
@@ -293,6 +294,26 @@ TEST_F(Finishing, AllButtonsFitANarrowGermanScreen) {
         Control("butn_back");
         EXPECT_LT(PlaceOf(Control("butn_save")).right, desktop.screen.cx);
         Screenshot("narrow");
+    });
+}
+
+TEST_F(Finishing, FineLinesDontBreakInAReducedPicture) {
+    InOwnProcess([&] {
+        constexpr SIZE kSize = {2000, 500};
+        std::vector<uint8_t> stripes(size_t{3} * kSize.cx * kSize.cy);
+        for (size_t i = 0; i < stripes.size(); i++)
+            stripes[i] = i / 3 % 2 * 255;
+        WriteCameraFile(Pictures("stripes.jpg"), kSize, stripes, 0, 0);
+    });
+    Start({}, [&] {
+        DismissSplash();
+        OpenPicture(Pictures("stripes.jpg"));
+        const POINT middle = MiddleOfControl("imgc_imagcontrol");
+        WaitFor("grey, and not some of the lines alone", [&] {
+            const uint8_t shown = ScreenColorAt(middle) & 0xFF,
+                          next = ScreenColorAt(Beside(middle, 1, 0)) & 0xFF;
+            return std::min(std::abs(shown - 128), std::abs(next - 128)) < 90;
+        });
     });
 }
 

@@ -9,7 +9,7 @@
 
 void SetUpImageControl(const ImageControl& control, std::initializer_list<uint32_t> operations) {
     Send(control, kImageControlSetDrawnBySkin, 1);
-    Send(control, kImageControlSetQuality, 0);
+    Send(control, kImageControlSetQuality, 1);
     Send(control, kImageControlUseScrollBars, 0);
     const ObjectRef tools = ObjectRef::New(kClassToolList);
     Send(control, kImageControlSetToolList, tools);
