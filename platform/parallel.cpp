@@ -6,6 +6,8 @@
 #include <atomic>
 #include <condition_variable>
 #include <exception>
+#include <new>
+#include <pthread.h>
 #include <thread>
 #include <vector>
 
@@ -54,16 +56,6 @@ thread_local bool insideLoop = false;
 // The helpers of the process: they sleep until a loop comes. One loop uses them at a time.
 class Helpers {
 public:
-    Helpers() {
-        const unsigned cores = std::thread::hardware_concurrency();
-        try {
-            for (unsigned i = 1; i < cores; i++)
-                threads_.emplace_back([this] { Run(); });
-        } catch (const std::exception&) {
-            // fewer helpers, the same result
-        }
-    }
-
     ~Helpers() {
         {
             Guard guard(lock_);
@@ -78,6 +70,8 @@ public:
     bool Lend(Loop& loop) {
         {
             Guard guard(lock_);
+            if (!hasBegun_)
+                Begin();
             if (loop_ || threads_.empty())
                 return false;
             loop_ = &loop;
@@ -97,6 +91,16 @@ public:
     }
 
 private:
+    void Begin() REQUIRES(lock_) {
+        hasBegun_ = true;
+        const unsigned cores = std::thread::hardware_concurrency();
+        try {
+            for (unsigned i = 1; i < cores; i++)
+                threads_.emplace_back([this] { Run(); });
+        } catch (const std::exception&) {
+            // fewer helpers, the same result
+        }
+    }
     void Run() {
         insideLoop = true;
         Guard guard(lock_);
@@ -123,13 +127,17 @@ private:
     Loop* loop_ GUARDED_BY(lock_) = nullptr;
     unsigned long round_ GUARDED_BY(lock_) = 0;
     int working_ GUARDED_BY(lock_) = 0;
-    bool open_ GUARDED_BY(lock_) = true, ending_ GUARDED_BY(lock_) = false;
+    bool hasBegun_ GUARDED_BY(lock_) = false, open_ GUARDED_BY(lock_) = true,
+                   ending_ GUARDED_BY(lock_) = false;
 };
+
+Helpers helpers;
+// A forked process has none of these threads, and would wait for them. It gets its own.
+[[maybe_unused]] const int atFork = pthread_atfork(nullptr, nullptr, [] { new (&helpers) Helpers; });
 
 } // namespace
 
 bool ParallelFor(int count, const std::function<void(int)>& work, const std::function<bool(int)>& goOn) {
-    static Helpers helpers;
     Loop loop;
     loop.count = count;
     loop.work = &work;

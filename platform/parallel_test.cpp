@@ -1,5 +1,7 @@
 #include "platform/parallel.h"
 
+#include "platform/kernel/test_forks.h"
+
 #include <gtest/gtest.h>
 
 #include <atomic>
@@ -47,4 +49,8 @@ TEST(Parallel, AnErrorReachesTheCaller) {
     int after = 0;
     ParallelFor(1, [&](int) { after = 1; });
     EXPECT_EQ(after, 1);
+}
+
+TEST(Parallel, RunsInForkedProcesses) {
+    EXPECT_TRUE(WorksInForkedProcesses([] { ParallelFor(20, [](int) {}); }));
 }

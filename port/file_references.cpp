@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <cstring>
 #include <memory>
+#include <pthread.h>
 #include <unordered_map>
 
 namespace {
@@ -21,6 +22,15 @@ ReferenceTable& Table() {
     static auto* table = new ReferenceTable;
     return *table;
 }
+
+// Held while the process forks: the new one would wait for ever for a thread of its parent that held it.
+void LockTable() NOT_FOLLOWED {
+    Table().guard.lock();
+}
+void UnlockTable() NOT_FOLLOWED {
+    Table().guard.unlock();
+}
+[[maybe_unused]] const int atFork = pthread_atfork(LockTable, UnlockTable, UnlockTable);
 
 void CopyCut(std::u16string_view text, char16_t* buffer, int32_t size) {
     if (!buffer || size <= 0)

@@ -1,6 +1,8 @@
 // File references, path expressions and the registries behind them.
 #include "port/port.h"
 
+#include "platform/kernel/test_forks.h"
+
 #include <gtest/gtest.h>
 
 #include <string>
@@ -78,6 +80,10 @@ TEST(FileReferences, SeveralThreadsShareTheTable) {
     }
     for (auto& thread : threads)
         thread.join();
+}
+
+TEST(FileReferences, AreMadeInForkedProcesses) {
+    EXPECT_TRUE(WorksInForkedProcesses([] { PathOf(Zel0FSRCreateAbs(u"/one/path")); }));
 }
 
 TEST(PathExpressions, Resolve) {

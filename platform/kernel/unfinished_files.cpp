@@ -5,9 +5,9 @@
 #include "platform/kernel/file_private.h"
 #include "platform/kernel/files.h"
 #include "platform/kernel/mounts.h"
-#include "platform/locks.h"
 #include "platform/system/text.h"
 
+#include <atomic>
 #include <cstdlib>
 #include <ctime>
 #include <fcntl.h>
@@ -89,15 +89,16 @@ Path CacheFolder() {
     return base / "seamweave";
 }
 
+// Without a lock: a forked process would wait for ever for a thread of its parent that held it.
 void NoteUnfinishedFile(const Path& path) {
-    static Mutex lock;
-    static int list GUARDED_BY(lock) = -1;
-    const Guard guard(lock);
+    static std::atomic<int> list = -1;
     std::error_code error;
     if (list < 0) {
         RemoveUnfinishedFiles();
         std::filesystem::create_directories(CacheFolder(), error);
-        list = OpenNewList(CacheFolder());
+        const int made = OpenNewList(CacheFolder());
+        if (int none = -1; !list.compare_exchange_strong(none, made))
+            close(made); // another thread was first
     }
     if (list >= 0)
         WriteAll(list, MarkMount(std::filesystem::absolute(path, error)) + '\0');

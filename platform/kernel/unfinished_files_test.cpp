@@ -5,8 +5,12 @@
 #include "platform/kernel/test_no_threads.h"
 
 #include <cstdio>
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <optional>
+#include <sys/stat.h>
+#include <sys/wait.h>
+#include <thread>
 
 std::string mountTable = "/proc/self/mounts"; // other tests set it too
 
@@ -62,6 +66,30 @@ TEST(UnfinishedFiles, WaitForTheirShare) {
     EXPECT_TRUE(std::filesystem::is_empty(folder.Path() / "gvfs/share/photos"));
     mountTable = "/proc/self/mounts";
     unsetenv("XDG_CACHE_HOME");
+}
+
+// While a thread of the first one is at it, and goes on only there.
+TEST(UnfinishedFiles, AreNotedByForkedProcesses) {
+    const TestFolder folder;
+    mountTable = folder.File("mounts");
+    ASSERT_EQ(mkfifo(mountTable.c_str(), 0600), 0);
+    std::thread other([&] { NoteUnfinishedFile(folder.File("a")); });
+    int held = -1;
+    while (held < 0) // until it reads
+        held = open(mountTable.c_str(), O_WRONLY | O_NONBLOCK | O_CLOEXEC);
+    const pid_t child = fork();
+    if (child == 0) {
+        mountTable = "/proc/self/mounts";
+        alarm(20);
+        NoteUnfinishedFile(folder.File("b"));
+        _exit(0);
+    }
+    int status = -1;
+    waitpid(child, &status, 0);
+    EXPECT_EQ(status, 0);
+    close(held);
+    other.join();
+    mountTable = "/proc/self/mounts";
 }
 
 // As for a service.
