@@ -1,7 +1,7 @@
 # What `cmake --install` lays out below its prefix, after the target `shipped` is built:
 #
 #   lib/seamweave/    the program folder, without what only developers need
-#   bin/seamweave     a link into it
+#   bin/              links to its programs
 #   share/            the desktop entry and the icon
 set(folder lib/seamweave)
 set(beside
@@ -35,8 +35,10 @@ foreach(data Help Language Sample Template UI)
 endforeach()
 
 file(MAKE_DIRECTORY ${CMAKE_BINARY_DIR}/links)
-file(CREATE_LINK ../${folder}/seamweave ${CMAKE_BINARY_DIR}/links/seamweave SYMBOLIC)
-install(FILES ${CMAKE_BINARY_DIR}/links/seamweave DESTINATION bin)
+foreach(command seamweave stitch_host)
+    file(CREATE_LINK ../${folder}/${command} ${CMAKE_BINARY_DIR}/links/${command} SYMBOLIC)
+    install(FILES ${CMAKE_BINARY_DIR}/links/${command} DESTINATION bin)
+endforeach()
 install(FILES ${PROGRAM_FOLDER}/UI/Icons/107.png DESTINATION share/icons/hicolor/256x256/apps RENAME seamweave.png)
 
 # The entry names the program by its whole path, since a prefix such as ~/.local need not be in the desktop's PATH.
