@@ -1,12 +1,15 @@
 // For tests: a file system that is mounted on a folder as long as this lives. Only the administrator may do
-// that; for others a test has to be skipped.
+// that, and not in a chroot; else a test has to be skipped.
 #pragma once
 
+#include <climits>
+#include <cstring>
 #include <fcntl.h>
 #include <filesystem>
 #include <sched.h>
 #include <string>
 #include <sys/mount.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 class TestMount {
@@ -14,6 +17,8 @@ public:
     enum Kind { kEmpty, kSilent }; // one that never answers
 
     TestMount(const std::filesystem::path& folder, Kind kind) : folder_(folder) {
+        if (!ownsMounts_)
+            return;
         if (kind == kSilent)
             server_ = open("/dev/fuse", O_RDWR | O_CLOEXEC);
         const std::string options = "fd=" + std::to_string(server_) + ",rootmode=40000,user_id=0,group_id=0";
@@ -36,10 +41,25 @@ public:
     }
 
 private:
+    static bool TakeOwnMounts() {
+        return unshare(CLONE_NEWNS) == 0 && mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) == 0;
+    }
+    // In a chroot the program would then no longer find its own file. There is no way back, so a child tries.
+    static bool KeepsItsFile() {
+        const pid_t child = fork();
+        if (child == 0) {
+            char before[PATH_MAX] = {}, after[PATH_MAX] = {};
+            const bool isRead = readlink("/proc/self/exe", before, PATH_MAX - 1) > 0;
+            const bool isTaken = TakeOwnMounts() && readlink("/proc/self/exe", after, PATH_MAX - 1) > 0;
+            _exit(isRead && isTaken && strcmp(before, after) == 0 ? 0 : 1);
+        }
+        int status = 1;
+        return child > 0 && waitpid(child, &status, 0) == child && status == 0;
+    }
+
     // Before its main, the program takes mounts of its own: another one that looked for disks meanwhile would
     // wait for the silent one, and neither of them could end.
-    static inline const bool ownsMounts_ =
-        unshare(CLONE_NEWNS) == 0 && mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) == 0;
+    static inline const bool ownsMounts_ = KeepsItsFile() && TakeOwnMounts();
 
     const std::filesystem::path folder_;
     int server_ = -1;
