@@ -1,9 +1,11 @@
 // Looking at a panorama and finishing it: zoom, crop, straightening, brightness, and the full screen.
 #include "app/journeys/harness/album_steps.h"
+#include "app/journeys/harness/frame_steps.h"
 #include "app/journeys/harness/journey.h"
-#include "app/journeys/harness/result_steps.h"
 #include "app/journeys/harness/steps.h"
+#include "app/journeys/harness/the_panorama.h"
 #include "app/sample/camera_file.h"
+#include "platform/printing/printer_table.h"
 #include "platform/rects.h"
 #include "skin/controls/plus/fields.h"
 
@@ -253,6 +255,42 @@ TEST_F(Finishing, BrightnessAndSharpnessAreKeptOrTakenBack) {
         Click("butn_restore");
         WaitFor("the first picture", [&] { return ShownPixels() == stitched; });
     });
+}
+
+TEST_F(Finishing, EnterOnCancelCancels) {
+    const auto enterOn = [](ControlName cancel) {
+        for (int i = 0; i < 20 && Zel0GetGValue(kSlotFocus) != Control(cancel.Text()); i++)
+            Press("Tab");
+        Press("Return");
+    };
+    DrawSphere(Pictures("sphere.jpg"));
+    Start({}, [&] {
+        DismissSplash();
+        OpenPicture(Pictures("sphere.jpg"));
+        const std::string opened = ShownPixels();
+        OpenSaveDialog();
+        enterOn("butn_Cancel");
+        WaitForPage(kPageResult);
+        Click("chck");
+        Click("butn_right");
+        enterOn("butn_text1");
+        WaitFor("the panel to go", [] { return IsEnabled("butn_save"); });
+        EXPECT_TRUE(ShownPixels() == opened);
+
+        OpenFramePage();
+        Click("butn_text");
+        WaitForTextDialog();
+        Type("A");
+        enterOn("Button_cancel");
+        WaitForPage(kPageFrame);
+        EXPECT_EQ(ThePanorama().ResultDoc().Items().size(), 1u);
+        const PrintersForTests printers({PdfPrinter(u"Office", Home("job.pdf"))});
+        Click("butn_print");
+        WaitForPage(kPagePrint);
+        enterOn("butn_cancel");
+        WaitForPage(kPageFrame);
+    });
+    EXPECT_FALSE(std::filesystem::exists(Pictures("Panorama 1.JPG")));
 }
 
 TEST_F(Finishing, AnUprightPictureFitsTheSmallestGermanWindowAtTwiceTheSize) {

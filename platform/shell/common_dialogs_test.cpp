@@ -8,6 +8,7 @@
 
 #include <QApplication>
 #include <QDeadlineTimer>
+#include <QFileDialog>
 #include <QFileSystemModel>
 #include <QLineEdit>
 #include <QSettings>
@@ -307,6 +308,22 @@ TEST_F(CommonDialogs, AFolderIsChosenOnlyWhenTheCallbackAllowsIt) {
     EXPECT_TRUE(chosen && SHGetPathFromIDListW(chosen, choice));
     EXPECT_EQ(choice, folder / "good");
     ILFree(chosen);
+}
+
+TEST_F(CommonDialogs, ANewFolderGetsItsNameWhileTheListIsReadAnew) {
+    BROWSEINFOW request = {owner, u"Folder"};
+    UseNextDialogForTests([&](ShownDialog&) {
+        auto* dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
+        dialog->setDirectory(folder.Path().c_str());
+        QTest::mouseClick(dialog->findChild<QWidget*>(QStringLiteral("newFolderButton")), Qt::LeftButton);
+        QTest::keyClicks(QApplication::focusWidget(), "Zo");
+        auto* files = dialog->findChild<QFileSystemModel*>();
+        const QModelIndex made = files->index(QString::fromStdU16String(folder / "New Folder"));
+        emit files->dataChanged(made, made);
+        QTest::keyClicks(QApplication::focusWidget(), "o\r");
+    });
+    EXPECT_FALSE(SHBrowseForFolderW(&request));
+    EXPECT_TRUE(std::filesystem::exists(folder.Path() / "Zoo"));
 }
 
 TEST_F(CommonDialogs, ATypedFolderIsChosenWhileTheListOfCompletionsCloses) {

@@ -13,8 +13,20 @@
 #include <QLineEdit>
 #include <QPushButton>
 #include <QShortcut>
+#include <QStyledItemDelegate>
 
 namespace {
+
+// The list reads a folder anew when the caller tries to write there, and would put the old name back into the
+// field where another is being typed.
+class TypedNames : public QStyledItemDelegate {
+    using QStyledItemDelegate::QStyledItemDelegate;
+    void setEditorData(QWidget* field, const QModelIndex& folder) const override {
+        if (!field->isVisible()) {
+            QStyledItemDelegate::setEditorData(field, folder);
+        }
+    }
+};
 
 class FolderDialog : public PathDialog {
 public:
@@ -29,8 +41,10 @@ public:
             deleting->setVisible(false);
         }
         // Or a slip of the mouse would move a folder of photographs into its neighbour.
-        for (const char* list : {"listView", "treeView"}) {
-            findChild<QAbstractItemView*>(QLatin1String(list))->setDragDropMode(QAbstractItemView::DragOnly);
+        for (const char* name : {"listView", "treeView"}) {
+            auto* list = findChild<QAbstractItemView*>(QLatin1String(name));
+            list->setDragDropMode(QAbstractItemView::DragOnly);
+            list->setItemDelegate(new TypedNames(list));
         }
         status_->setWordWrap(true);
         auto& rows = dynamic_cast<QGridLayout&>(*layout());

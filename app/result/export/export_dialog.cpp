@@ -187,7 +187,8 @@ LRESULT CExportDialog::OnMessage(UINT message, WPARAM wParam, LPARAM, bool* hand
         return 0;
     if ((message == WM_KEYDOWN || message == WM_SYSKEYDOWN) && (wParam == VK_RETURN || wParam == VK_ESCAPE)) {
         *handled = true;
-        wParam == VK_RETURN ? OnOK() : OnCancel();
+        const bool isOnCancel = Zel0GetGValue(kSlotFocus) == FindControl("butn_Cancel");
+        wParam == VK_RETURN && !isOnCancel ? OnOK() : OnCancel();
     }
     return 0;
 }

@@ -321,8 +321,9 @@ void CTextDialog::ChooseColor() {
 LRESULT CTextDialog::OnMessage(UINT message, WPARAM key, LPARAM, bool* handled) {
     *handled = IsKeyDown(message) && (key == VK_RETURN || key == VK_ESCAPE) &&
                !Send(FindControl(kFontList), kComboIsOpen);
+    const bool isOnCancel = Zel0GetGValue(kSlotFocus) == FindControl("Button_cancel");
     if (*handled)
-        key == VK_RETURN ? OnOK() : OnCancel();
+        key == VK_RETURN && !isOnCancel ? OnOK() : OnCancel();
     return 0;
 }
 

@@ -21,7 +21,7 @@
 
 namespace {
 
-constexpr ControlName kApplyButton = "butn_text", kCancelButton = "butn_text1"; // of both panels
+constexpr ControlName kApplyButton = "butn_text"; // of both panels
 constexpr ControlNameOf<kClassScrollBar> kAngleSlider = "Srcl_straight";
 constexpr ControlNameOf<kClassScrollBar> kBrightnessSlider = "Srcl_Thumb1", kContrastSlider = "Srcl_Thumb11";
 

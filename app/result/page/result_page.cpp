@@ -119,7 +119,7 @@ bool CResultPage::OnKey(WPARAM key) {
     if (key == VK_RETURN && isFree)
         OnFullScreen();
     else if ((key == VK_RETURN || key == VK_ESCAPE) && !isFree)
-        LeaveMode(key == VK_RETURN);
+        LeaveMode(key == VK_RETURN && Zel0GetGValue(kSlotFocus) != popup_.FindControl(kCancelButton));
     else if (key == 'P' && isFree && GetKeyState(VK_CONTROL) >= 0 && GetKeyState(VK_MENU) >= 0)
         ApplyQuickSharpen();
     else

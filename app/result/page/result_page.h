@@ -28,6 +28,7 @@ public:
 
 private:
     enum class Mode { kNone, kStraighten, kBrightness };
+    static constexpr ControlName kCancelButton = "butn_text1"; // of both panels
 
     void BindDefaults() override;
     void FollowPanorama();

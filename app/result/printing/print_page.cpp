@@ -245,7 +245,7 @@ LRESULT CPrintPage::OnMessage(UINT message, WPARAM wParam, LPARAM, bool* handled
     if (direction != 0)
         StepSize(direction);
     else if (wParam == VK_RETURN)
-        OnPrint();
+        Zel0GetGValue(kSlotFocus) == FindControl(kLeaveButton) ? OnCancel() : OnPrint();
     return 0;
 }
 
