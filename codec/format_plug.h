@@ -30,6 +30,7 @@
 #include <cstring>
 #include <iterator>
 #include <new>
+#include <string>
 #include <type_traits>
 #include <utility>
 
@@ -40,6 +41,10 @@ constexpr int64_t MostPerFileByte(int64_t width, int64_t height, int64_t ofCodin
     constexpr int64_t kMostStitched = UINT32_MAX / 3, kMostOfGiants = 500;
     return width > 0 && height > kMostStitched / width ? std::min(ofCoding, kMostOfGiants) : ofCoding;
 }
+
+// For going back to the file of a stream: its name, also once the process has gone to another folder. Empty
+// when it has none.
+EXPORTED std::u16string FileNameOf(ZelIOStream* stream);
 
 class Format {
 public:

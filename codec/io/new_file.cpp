@@ -4,6 +4,7 @@
 #include "platform/kernel/file_replacement.h"
 #include "platform/kernel/files.h"
 #include "platform/kernel/last_writing.h"
+#include "platform/kernel/lasting_path.h"
 #include "platform/kernel/unfinished_files.h"
 #include "platform/locks.h"
 #include "platform/system/text.h"
@@ -97,7 +98,7 @@ private:
 class Pieces : public ZelIOStream {
 public:
     explicit Pieces(const std::u16string& path)
-        : ZelIOStream(Functions()), path_(path), file_(std::make_shared<FreshFile>(path)) {}
+        : ZelIOStream(Functions()), path_(path), file_(std::make_shared<FreshFile>(LastingPath(path))) {}
     ~Pieces() {
         if (file_)
             CleanUpForCaller(path_, &FreshFile::Remove, std::move(file_));
@@ -207,10 +208,10 @@ private:
 
 } // namespace
 
-NewFile::NewFile(const char16_t* target) : target_(target ? target : u"") {
+NewFile::NewFile(const char16_t* target) : target_(LastingPath(target ? target : u"")) {
     if (target_.empty() || target_.size() > kLongestPath)
         return;
-    path_ = FreshNameBeside(target_);
+    path_ = FreshNameBeside(target);
     NoteUnfinishedFile(ToHostPath(path_));
     auto pieces = std::make_unique<Pieces>(path_);
     if (pieces->Create(target_))

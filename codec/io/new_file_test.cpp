@@ -97,6 +97,16 @@ TEST(NewFile, LeavesAFileThatCameMeanwhile) {
     EXPECT_EQ(folder.Read("a"), "another computer's");
 }
 
+TEST(NewFile, StaysWhereItWasNamed) {
+    const TestFolder folder, other;
+    const CurrentFolder first(folder.Path());
+    NewFile file(u"a");
+    EXPECT_EQ(file.Stream()->write(file.Stream(), "new", 3), 3u);
+    const CurrentFolder second(other.Path());
+    EXPECT_TRUE(file.PutInPlace());
+    EXPECT_EQ(folder.Read("a"), "new");
+}
+
 TEST(NewFile, IsNotSharedByForkedProcesses) {
     const TestFolder folder;
     NewFile((folder / "first").c_str());

@@ -1,8 +1,10 @@
 #include "codec/io/streams.h"
 
+#include "codec/format_plug.h"
 #include "outside/zelsys/file_descriptor.h"
 #include "outside/zelsys/zelsys.h"
 #include "platform/background_work.h"
+#include "platform/kernel/lasting_path.h"
 #include "platform/kernel/write_behind.h"
 #include "port/port.h"
 
@@ -46,7 +48,8 @@ private:
 
 struct StdStream : ZelIOStream {
     ZelFile file;
-    char16_t path[260];
+    char16_t path[260]; // as the caller named it
+    std::u16string lastingPath;
     bool lostBytes;
     std::optional<WriteBehind> writeBehind;
     Head head; // with it
@@ -122,6 +125,7 @@ ZelIOStream* zelIOCreateStdStreamRef(ZelFSRef* file, int32_t mode) {
         return nullptr;
     }
     Zel0FSRToAbs(file, stream->path, 260);
+    stream->lastingPath = AnswerOr(std::u16string(), [&] { return LastingPath(stream->path); });
     stream->read = ReadFileStream;
     stream->write = [](ZelIOStream* self, const void* buffer, uint32_t count) {
         StdStream* const stream = AsFile(self);
@@ -161,6 +165,13 @@ void zelIODestroyStdStream(ZelIOStream* stream) {
     delete AsFile(stream);
 }
 
+std::u16string FileNameOf(ZelIOStream* stream) {
+    if (IsFileStream(stream))
+        return AsFile(stream)->lastingPath;
+    char16_t name[260] = {};
+    return stream->getName && stream->getName(stream, name) ? name : u"";
+}
+
 bool IsFileStream(const ZelIOStream* stream) {
     return stream->read == ReadFileStream;
 }
@@ -174,7 +185,7 @@ void KeepPaceWithDisk(ZelIOStream* stream) {
 }
 
 bool ReopenFileStream(ZelIOStream* stream) {
-    const ZelFile file = zelFileOpen(AsFile(stream)->path, kStreamUpdate);
+    const ZelFile file = zelFileOpen(AsFile(stream)->lastingPath.c_str(), kStreamUpdate);
     if (!file)
         return false;
     zelFileClose(std::exchange(AsFile(stream)->file, file));

@@ -376,6 +376,24 @@ TEST(JpegUpdating, KeepsWhatAnotherProgramWritesMeanwhile) {
     }
 }
 
+TEST(JpegUpdating, StaysWithItsFileWhenTheProcessGoesElsewhere) {
+    TestFolder folder, other;
+    const std::vector<uint8_t> camera = CameraJpeg(folder);
+    for (const TestFolder* each : {&folder, &other})
+        WriteFileBytes(each->File("a.jpg"), camera);
+    Items items;
+    items.values[11019] = TextItem(u"new");
+    const CurrentFolder first(folder.Path());
+    const FileStream stream(zelIOCreateStdStream(u"a.jpg", kStreamUpdate));
+    const CurrentFolder second(other.Path());
+    EXPECT_EQ(Update(*stream, items), 0);
+    EXPECT_NE(ReadFileBytes(folder.File("a.jpg")), camera);
+    EXPECT_EQ(ReadFileBytes(other.File("a.jpg")), camera);
+    char16_t name[260];
+    EXPECT_TRUE(stream->getName(stream.get(), name));
+    EXPECT_EQ(name, std::u16string(u"a.jpg"));
+}
+
 TEST(JpegUpdating, KeepsWhatNoItemNames) {
     TestFolder folder;
     const std::vector<uint8_t> camera = CameraJpeg(folder);

@@ -32,12 +32,7 @@ private:
         return std::any_of(metadata_.exif.begin(), metadata_.exif.end(),
                            [](const auto& group) { return group && !group->empty(); });
     }
-    std::u16string Path() const {
-        char16_t path[260] = {};
-        stream->getName(stream, path);
-        return path;
-    }
-    bool IsStale() const { return opened_ && LastWriting(Path()).IsAfter(*opened_); }
+    bool IsStale() const { return opened_ && LastWriting(FileNameOf(stream)).IsAfter(*opened_); }
     // These two are false when another program has written to the file meanwhile, which would be lost.
     bool Write();
     bool ReplaceFile(const std::vector<uint8_t>& segment);
@@ -53,7 +48,7 @@ private:
 
 void JpegUpdater::OpenForUpdate(bool isLastTry) {
     if (IsFileStream(stream)) {
-        opened_.emplace(Path(), isLastTry);
+        opened_.emplace(FileNameOf(stream), isLastTry);
         // Another program may have replaced the file since the caller opened it. If it's gone, it stays open.
         ReopenFileStream(stream);
     }
@@ -134,7 +129,7 @@ bool JpegUpdater::Write() {
 }
 
 bool JpegUpdater::ReplaceFile(const std::vector<uint8_t>& segment) {
-    NewFile file(Path().c_str());
+    NewFile file(FileNameOf(stream).c_str());
     if (!file.Stream())
         throw CodedError(kErrorWrite);
     CopyBytes(stream, 0, segmentAt_, file.Stream());

@@ -1,5 +1,6 @@
 // The LL functions: a JPEG file is turned or mirrored into a new one without decoding its pixels. What it
 // says of itself, its thumbnail and all that stands behind the picture go along.
+#include "codec/format_plug.h"
 #include "codec/io/streams.h"
 #include "codec/jpeg/further_pictures.h"
 #include "codec/jpeg/jpeg_metadata.h"
@@ -236,10 +237,8 @@ bool Transform(LLJpegHandle& jpeg, const Turn& turn, Edges edges, ZelIOStream* t
 }
 
 bool IsSameFile(ZelIOStream* stream, const char16_t* path) {
-    char16_t source[260] = {};
     std::error_code error;
-    return stream->getName(stream, source) &&
-           std::filesystem::equivalent(ToHostPath(source), ToHostPath(path), error);
+    return std::filesystem::equivalent(ToHostPath(FileNameOf(stream)), ToHostPath(path), error);
 }
 
 int32_t TransformTo(const char16_t* path, LLJpegHandle& jpeg, int32_t transform, Edges edges) {

@@ -290,6 +290,17 @@ TEST(LosslessJpeg, FurtherPicturesGoWithTheirIndex) {
                   "\nMPImageStart: 0\nMPImageStart: " + std::to_string(firstSize) + "\n");
 }
 
+TEST(LosslessJpeg, TheSameNameInAnotherFolderIsAnotherFile) {
+    TestFolder folder, other;
+    MadeByMagick(folder, MakePicture(64, 64), "", "jpg");
+    other.Write("made.jpg", "old");
+    const CurrentFolder first(folder.Path());
+    LLJpegHandle* jpeg = LLImportJpeg(u"made.jpg");
+    const CurrentFolder second(other.Path());
+    EXPECT_EQ(LLTransJpeg(jpeg, kRotate90, u"made.jpg"), 1);
+    LLCloseJpeg(jpeg);
+}
+
 TEST(LosslessJpeg, FailuresLeaveFilesAlone) {
     TestFolder folder;
     const std::vector<uint8_t> file = MadeByMagick(folder, MakePicture(64, 64), "", "jpg");

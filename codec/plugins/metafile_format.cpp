@@ -76,11 +76,11 @@ private:
 // ---- Opening
 
 Metafile OpenEnhanced(ZelIOStream* stream) {
-    char16_t path[260] = {};
-    if (!stream->getName || !stream->getName(stream, path))
+    const std::u16string path = FileNameOf(stream);
+    if (path.empty())
         throw CodedError(kErrorUnsupported);
     char bytes[3 * 260];
-    return Metafile(GetEnhMetaFileA(zelStrToCStr(bytes, path)));
+    return Metafile(GetEnhMetaFileA(zelStrToCStr(bytes, path.c_str())));
 }
 
 // What the frame, in hundredths of a millimetre, measures on the screen.

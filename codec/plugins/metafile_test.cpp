@@ -86,6 +86,21 @@ TEST(Metafile, IsDrawnSmallForThumbnails) {
     zelIODestroyStdStream(stream);
 }
 
+TEST(Metafile, IsFoundWhenTheProcessGoesElsewhere) {
+    constexpr int kHeadSize = 108, kEndSize = 20, kEnd = 14, kSide = 1000;
+    ByteRecord file;
+    file.U32(1).U32(kHeadSize).Zeros(16).U32(0).U32(0).U32(kSide).U32(kSide);
+    file.U32(FourBytes(" EMF")).U32(0x10000).U32(kHeadSize + kEndSize).U32(2).U32(1).Zeros(12);
+    file.U32(kSide).U32(kSide).U32(300).U32(300).Zeros(kHeadSize - 88);
+    file.U32(kEnd).U32(kEndSize).Zeros(8).U32(kEndSize);
+    const TestFolder folder, other;
+    WriteFileBytes(folder.File("a.emf"), file.Get());
+    const CurrentFolder first(folder.Path());
+    const FileStream stream(zelIOCreateStdStream(u"a.emf", kStreamReadOnly));
+    const CurrentFolder second(other.Path());
+    EXPECT_EQ(ReadPicture(nullptr, *stream).error, 0);
+}
+
 TEST(Metafile, OtherFiles) {
     BytesStream nameless(MakeDrawing(720));
     EXPECT_EQ(ReadPicture(nullptr, nameless).error, kErrorUnknown);

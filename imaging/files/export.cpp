@@ -6,6 +6,7 @@
 #include "imaging/render/stack_drawing.h"
 #include "platform/callers_patience.h"
 #include "platform/kernel/files.h"
+#include "platform/kernel/lasting_path.h"
 
 #include <algorithm>
 #include <array>
@@ -184,7 +185,7 @@ bool Protect(const std::u16string& path, DWORD attributes) {
 
 class PictureFile {
 public:
-    explicit PictureFile(ZelFSRef* file) : path_(PathOf(file)), file_(path_.c_str()) {
+    explicit PictureFile(ZelFSRef* file) : path_(LastingPath(PathOf(file))), file_(PathOf(file).c_str()) {
         if (!file_.Stream())
             throw CodedError(kImagingOpen);
     }

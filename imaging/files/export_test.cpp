@@ -262,6 +262,24 @@ TEST(Export, TheOptionsLearnHowThePictureWasSaved) {
     EXPECT_EQ(options.formatOptions, nullptr);
 }
 
+TEST(Export, StaysInItsFolderWhenTheProcessGoesElsewhere) {
+    TestFolder folder, other;
+    constexpr auto kProtected = std::filesystem::perms::owner_read;
+    for (const TestFolder* each : {&folder, &other}) {
+        each->Write("a.bmp", "old");
+        permissions(each->Path() / "a.bmp", kProtected);
+    }
+    const CurrentFolder here(folder.Path());
+    ExportOptions options = Exporting(kFormatBmp);
+    options.progress = [](int32_t, void* other) {
+        std::filesystem::current_path(static_cast<TestFolder*>(other)->Path());
+    };
+    options.user = &other;
+    EXPECT_EQ(zelExportImage(Plugs(), u"a.bmp", PictureOf(20, 10, SoftScene), &options), 0);
+    EXPECT_NE(folder.Read("a.bmp"), "old");
+    EXPECT_EQ(status(other.Path() / "a.bmp").permissions(), kProtected);
+}
+
 TEST(Export, ProtectedFilesAreReplaced) {
     const TestFolder folder;
     auto picture = PictureOf(8, 8, SoftScene);

@@ -38,6 +38,20 @@ private:
     std::filesystem::path path_;
 };
 
+// The process goes there, and back at the end of the scope.
+class CurrentFolder {
+public:
+    explicit CurrentFolder(const std::filesystem::path& folder) : before_(std::filesystem::current_path()) {
+        std::filesystem::current_path(folder);
+    }
+    ~CurrentFolder() { std::filesystem::current_path(before_); }
+    CurrentFolder(const CurrentFolder&) = delete;
+    CurrentFolder& operator=(const CurrentFolder&) = delete;
+
+private:
+    const std::filesystem::path before_;
+};
+
 // Runs another program through the shell; true when it ends with code 0. Nothing it starts waits for the
 // terminal.
 inline bool RunCommand(const std::string& command) {
