@@ -144,6 +144,10 @@ TEST_F(CommonDialogs, ATypedNameIsFoundWithoutItsEnding) {
         EXPECT_TRUE(GetOpenFileNameW(&files));
         EXPECT_EQ(choice, folder / found);
     }
+    files.Flags = OFN_ALLOWMULTISELECT;
+    Choose({u"a.jpg", u"b"});
+    EXPECT_TRUE(GetOpenFileNameW(&files));
+    EXPECT_EQ(std::u16string_view(choice + files.nFileOffset, 12), u"a.jpg\0b.JPG\0"s);
 }
 
 TEST_F(CommonDialogs, ThePlacesOfAllProgramsStayTheUsersOwn) {

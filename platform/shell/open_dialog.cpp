@@ -76,7 +76,12 @@ private:
     // The toolkit adds one suffix to all typed names that have none, also to that of a folder.
     void FollowTypedName() {
         auto* name = findChild<QLineEdit*>(QStringLiteral("fileNameEdit"));
-        QString typed = name->text().section(u'"', 0, 0, QString::SectionSkipEmpty); // the first of several
+        const QStringList names = name->text().split(u'"', Qt::SkipEmptyParts); // and what is between several
+        const auto lacksEnding = [](const QString& one) {
+            return !one.trimmed().isEmpty() && QFileInfo(one).suffix().isEmpty();
+        };
+        const auto first = std::ranges::find_if(names, lacksEnding);
+        QString typed = first == names.end() ? names.value(0) : *first;
         if (typed.startsWith(QLatin1String("~/"))) {
             typed.replace(0, 1, QDir::homePath());
         }
