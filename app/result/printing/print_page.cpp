@@ -291,8 +291,10 @@ void CPrintPage::OnPrint() {
                     [](int percent) { return ProgressSetPercent(nullptr, percent); });
     ProgressClose();
     main.SetStatusText(GetSkinString(outcome == PrintOutcome::kPrinted ? kStringPrintSent : kStringReady));
-    if (outcome == PrintOutcome::kPrinted)
+    if (outcome == PrintOutcome::kPrinted) {
+        printer_.NotePaper();
         SetElementText(FindControl(kLeaveButton), GetSkinString(kStringBack)); // nothing is left to cancel
+    }
     if (outcome == PrintOutcome::kFailed)
         ShowMessageById(kStringPrintFailed, kIconError);
 }

@@ -151,13 +151,13 @@ void CPrinterChoice::NotePaper() {
     chosenSheet_ = Sheet();
 }
 
-// What has the size of the chosen paper, if possible with its name, or else with or without white edges as
-// there. Where the printer takes no such size, its own choice comes.
+// What has the size of the chosen paper, if possible with its name, or else upright, and with or without
+// white edges as there. Where the printer takes no such size, its own choice comes.
 void CPrinterChoice::KeepPaper() {
     constexpr double kRounding = 4 / 72.0; // drivers know whole points, and some are three of them off
     const Sides sides = SidesOf(chosenSheet_);
     const std::vector<std::u16string> names = Papers().names;
-    std::tuple mostAlike(false, false, -HUGE_VAL);
+    std::tuple mostAlike(false, false, false, -HUGE_VAL);
     int32_t best = -1;
     for (int32_t i = 0; i < std::ssize(names); i++) {
         double width = 0, height = 0;
@@ -166,7 +166,7 @@ void CPrinterChoice::KeepPaper() {
         if (difference > kRounding)
             continue;
         desk_->SelectPaperName(names[i].c_str());
-        const std::tuple likeness(SameIgnoringCase(names[i], chosenPaper_),
+        const std::tuple likeness(SameIgnoringCase(names[i], chosenPaper_), width <= height,
                                   IsBorderless(Sheet()) == IsBorderless(chosenSheet_), -difference);
         if (likeness > mostAlike) {
             mostAlike = likeness;

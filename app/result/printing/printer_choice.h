@@ -35,13 +35,14 @@ public:
     bool RunSetup(HWND owner);
 
     bool IsReadyToPrint() const;
+    // As chosen, also when it only came with the printer: for what is printed on.
+    void NotePaper();
     CPrintDesk& Desk() const { return *desk_; }
 
 private:
     void MakeDesk();
     bool CheckPrinter(int32_t index) const;
     std::u16string PaperName() const;
-    void NotePaper();
     void KeepPaper();
 
     std::unique_ptr<CPrintDesk> desk_;

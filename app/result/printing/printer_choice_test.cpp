@@ -10,10 +10,12 @@ TEST(PrinterChoice, AnotherPrinterKeepsTheSizeOfThePaper) {
     pdf.papers = {{u"Letter, borderless", {21590, 27940}},
                   {u"A4, borderless", {20990, 29704}},
                   {u"Legal, borderless", {21590, 35560}},
-                  {u"JIS B5, borderless", {18274, 25647}}};
+                  {u"JIS B5, borderless", {18274, 25647}},
+                  {u"A5, borderless", {14852, 20990}}};
     photo.papers = {{u"10 x 15 cm", {10000, 15000}, kEdges}, {u"Letter", {21590, 27940}, kEdges},
                     {u"A4", {21000, 29700}, kEdges},         {u"A4 photo", {21000, 29700}},
-                    {u"B5", {17600, 25000}, kEdges},         {u"JIS B5", {18200, 25700}, kEdges}};
+                    {u"B5", {17600, 25000}, kEdges},         {u"JIS B5", {18200, 25700}, kEdges},
+                    {u"A5 turned", {20990, 14817}, kEdges},  {u"A5", {14800, 21000}, kEdges}};
     plotter.name = u"Plotter";
     plotter.smallestPaper = {20000, 20000};
     plotter.largestPaper = {90000, 90000};
@@ -23,14 +25,11 @@ TEST(PrinterChoice, AnotherPrinterKeepsTheSizeOfThePaper) {
         const char16_t* paper;
         int32_t to;
         const char16_t* kept;
-    } cases[] = {{0, u"A4, borderless", 1, u"A4 photo"},
-                 {1, u"A4", 2, u"A4"},
-                 {1, u"A4 photo", 0, u"A4, borderless"},
-                 {0, u"JIS B5, borderless", 1, u"JIS B5"},
-                 {1, u"JIS B5", 0, u"JIS B5, borderless"},
+    } cases[] = {{0, u"A4, borderless", 1, u"A4 photo"},       {1, u"A4", 2, u"A4"},
+                 {1, u"A4 photo", 0, u"A4, borderless"},       {0, u"JIS B5, borderless", 1, u"JIS B5"},
+                 {1, u"JIS B5", 0, u"JIS B5, borderless"},     {0, u"A5, borderless", 1, u"A5"},
                  {1, u"B5", 0, u"Letter, borderless"}, // its own choice: it has no such size
-                 {0, u"Legal, borderless", 2, u"Custom size"},
-                 {0, u"Legal, borderless", 1, u"10 x 15 cm"}};
+                 {0, u"Legal, borderless", 2, u"Custom size"}, {0, u"Legal, borderless", 1, u"10 x 15 cm"}};
     for (const bool portrait : {true, false}) {
         CPrinterChoice choice;
         ASSERT_TRUE(choice.Prepare(portrait));
@@ -45,5 +44,10 @@ TEST(PrinterChoice, AnotherPrinterKeepsTheSizeOfThePaper) {
             ASSERT_TRUE(choice.SelectPrinter(each.from));
             EXPECT_EQ(shown(), each.paper);
         }
+        ASSERT_TRUE(choice.SelectPrinter(1));
+        EXPECT_EQ(shown(), u"10 x 15 cm");
+        choice.NotePaper();
+        ASSERT_TRUE(choice.SelectPrinter(0));
+        EXPECT_EQ(shown(), u"Letter, borderless");
     }
 }
