@@ -280,14 +280,15 @@ static bool TakeFreedName(const std::filesystem::path& from, const std::filesyst
 // first and the disk then refuse everything, it stays there.
 static bool ReplaceWhileRead(const std::filesystem::path& from, const std::filesystem::path& to) {
     const std::filesystem::path next = FreeName(to, false, 2);
-    if (!RenameToNewName(from, next))
+    struct stat before, old;
+    if (lstat(to.c_str(), &before) != 0 || !RenameToNewName(from, next))
         return false;
     if (rename(next.c_str(), to.c_str()) == 0)
         return true;
     const int error = errno;
-    // What was deleted is still listed while a program has it open, but without a link.
-    struct stat old;
-    const bool isThere = IsOnDisk(to) == true && lstat(to.c_str(), &old) == 0 && old.st_nlink > 0;
+    // What was deleted is still listed while a program has it open, but with a link less.
+    const bool isThere =
+        IsOnDisk(to) == true && lstat(to.c_str(), &old) == 0 && old.st_nlink >= before.st_nlink;
     // It may have been done, and only the answer got lost.
     const bool isDone = isThere ? IsOnDisk(next) == false : GiveFreeName(next, to);
     if (isThere && !isDone)

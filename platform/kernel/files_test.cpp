@@ -23,13 +23,14 @@ extern std::string mountTable; // the system's, in the test of unfinished files
 static bool deletesFirst = false;
 static int refusals = 0;
 static bool isReadElsewhere = false; // so that "photo.jpg" gets no other name
-static bool deletesLast = false;     // it goes when a program closes it, and has no link until then
+static bool deletesLast = false;     // it goes when a program closes it, and has a link less until then
+static bool isDeleted = false;       // so
 
 EXPORTED_C int renameat2(int, const char* from, int, const char* to, unsigned flags) noexcept {
     if (isReadElsewhere && std::string_view(from).ends_with("/photo.jpg"))
         return errno = EBUSY, -1;
     if (refusals > 0 && std::string_view(from).ends_with(isReadElsewhere ? "/photo (2).jpg" : "/new"))
-        return refusals--, errno = EEXIST, -1;
+        return isDeleted = deletesLast, refusals--, errno = EEXIST, -1;
     return static_cast<int>(syscall(SYS_renameat2, AT_FDCWD, from, AT_FDCWD, to, flags));
 }
 
@@ -41,8 +42,8 @@ EXPORTED_C int rename(const char* from, const char* to) noexcept {
 
 EXPORTED_C int lstat(const char* path, struct stat* status) noexcept {
     const int answer = fstatat(AT_FDCWD, path, status, AT_SYMLINK_NOFOLLOW);
-    if (deletesLast && std::string_view(path).ends_with("/photo.jpg"))
-        status->st_nlink = 0;
+    if (isDeleted && std::string_view(path).ends_with("/photo.jpg"))
+        status->st_nlink--;
     return answer;
 }
 
@@ -336,6 +337,8 @@ TEST(Files, AFileThatAnotherComputerReadsIsReplacedOrOneStays) {
         folder.Write("photo.jpg", "old");
         folder.Write("new", "new");
         folder.Write("mounts", "//server " + folder.Path().native() + " cifs rw 0 0\n");
+        const TestFolder backup;
+        std::filesystem::create_hard_link(folder.File("photo.jpg"), backup.File("photo"));
         mountTable = folder.File("mounts");
         isReadElsewhere = true;
         deletesFirst = c.old == kGoesFirst;
@@ -346,7 +349,7 @@ TEST(Files, AFileThatAnotherComputerReadsIsReplacedOrOneStays) {
             c.name + std::string(c.content) == "photo.jpgnew");
         if (deletesLast)
             unlink(folder.File("photo.jpg").c_str());
-        isReadElsewhere = deletesFirst = deletesLast = false;
+        isReadElsewhere = deletesFirst = deletesLast = isDeleted = false;
         refusals = 0;
         mountTable = "/proc/self/mounts";
         unlink(folder.File("new").c_str()); // as its owner does after a failure
