@@ -53,34 +53,58 @@ std::vector<int> PossibleWidths(int count) {
     return widths;
 }
 
-// Without those that lie on another one, or up to so many times as far beside it: a view that was taken twice
-// has no place in a grid.
-std::vector<int> WithoutRepeatedViews(OverlapWitness& witness, const std::vector<int>& pictures,
-                                      double times) {
+// Whether a picture lies on the other one, or up to so many times as far beside it.
+bool IsRepeated(OverlapWitness& witness, int picture, int other, double times) {
+    const auto [witnesses, shift] = witness.StepBetween(other, picture);
+    return witnesses > 0 && IsSamePlace(shift.x / times, shift.y / times, 1, 1);
+}
+
+// A view that was taken twice has no place in a grid. Here the one that repeats most others gives way, since
+// these may lead on to all its sides, and of equals the last.
+std::vector<int> WithoutMiddleViews(OverlapWitness& witness, const std::vector<int>& pictures, double times) {
+    std::vector<int> kept = pictures;
+    const auto repeated = [&](int picture) {
+        return std::ranges::count_if(
+            kept, [&](int other) { return other != picture && IsRepeated(witness, picture, other, times); });
+    };
+    while (true) {
+        const auto most = std::ranges::max_element(kept.rbegin(), kept.rend(), {}, repeated);
+        if (repeated(*most) == 0)
+            return kept;
+        kept.erase(std::next(most).base());
+    }
+}
+
+// Here each one that repeats an earlier one.
+std::vector<int> WithoutLaterViews(OverlapWitness& witness, const std::vector<int>& pictures, double times) {
     std::vector<int> kept;
     for (const int picture : pictures)
-        if (std::ranges::none_of(kept, [&](int other) {
-                const auto [witnesses, shift] = witness.StepBetween(other, picture);
-                return witnesses > 0 && IsSamePlace(shift.x / times, shift.y / times, 1, 1);
-            }))
+        if (std::ranges::none_of(kept, [&](int other) { return IsRepeated(witness, picture, other, times); }))
             kept.push_back(picture);
     return kept;
 }
 
 // For pictures that would be refused: the looser rules would lead astray where several arrangements compete.
 std::optional<Arrangement> LookAgain(StitchSession& session, OverlapWitness& witness) {
-    const std::vector<int> all = AllPictures(session), once = WithoutRepeatedViews(witness, all, 1),
-                           fewer = WithoutRepeatedViews(witness, all, 2);
-    for (const auto& [isLoose, pictures] :
-         {std::pair(false, all), {false, once}, {true, all}, {true, once}, {false, fewer}, {true, fewer}}) {
-        std::vector<int> widths = PossibleWidths(int(pictures.size()));
-        // The row comes last: it could also run up and down between the two rows of a grid.
-        std::ranges::rotate(widths, widths.begin() + 1);
-        // A single picture is left over where the others lead on to all sides.
-        for (const int columns : widths)
-            if (Arrangement one = witness.LineUp(pictures, columns, isLoose);
-                one.holdsTogether && one.elsewhere == 0 && one.confirmed > 0)
-                return one;
+    const std::vector<int> all = AllPictures(session);
+    // Of views that lie about, each may leave some that fit nowhere.
+    for (const auto without : {WithoutMiddleViews, WithoutLaterViews}) {
+        const std::vector<int> once = without(witness, all, 1), fewer = without(witness, all, 2);
+        for (const auto& [isLoose, pictures] : {std::pair(false, all),
+                                                {false, once},
+                                                {true, all},
+                                                {true, once},
+                                                {false, fewer},
+                                                {true, fewer}}) {
+            std::vector<int> widths = PossibleWidths(int(pictures.size()));
+            // The row comes last: it could also run up and down between the two rows of a grid.
+            std::ranges::rotate(widths, widths.begin() + 1);
+            // A single picture is left over where the others lead on to all sides.
+            for (const int columns : widths)
+                if (Arrangement one = witness.LineUp(pictures, columns, isLoose);
+                    one.holdsTogether && one.elsewhere == 0 && one.confirmed > 0)
+                    return one;
+        }
     }
     return std::nullopt;
 }
