@@ -294,6 +294,13 @@ TEST_F(Framing, TextsGiveWayToEachOtherAndComeBack) {
         EXPECT_TRUE(areClear());
         EXPECT_EQ(BoxOfText(1).bottom, kSphere.cy);
         Screenshot("texts-without-frame");
+        DoubleClick(MiddleOfText(2));
+        WaitForTextDialog();
+        Type("Other");
+        WaitFor("other words", [] { return TextAt(2).text == u"Other"; });
+        EXPECT_TRUE(areClear());
+        Press("Esc");
+        WaitForPage(kPageFrame);
         Click("chck_border");
         EXPECT_TRUE(std::ranges::equal(places(), framed, AreEqual));
 

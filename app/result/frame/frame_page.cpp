@@ -259,7 +259,6 @@ void CFramePage::RunTextDialog(bool adds) {
 void CFramePage::OnDeleteText() {
     if (IsCaptionCurrent() || !document_.RemoveItem(document_.CurrentItem()))
         return;
-    ReturnTexts(document_, PictureSize(picture_));
     NoteChange();
     UpdateControls();
 }
@@ -294,13 +293,9 @@ void CFramePage::OnPress(POINT point) {
 
 bool CFramePage::OnRelease(POINT point) {
     const bool wasOnText = overlays_.Texts().IsDragging();
-    const bool hasMoved = overlays_.Texts().HasMovedText();
-    overlays_.Texts().OnButtonUp(0, point);
-    if (hasMoved) {
-        document_.GetItem(document_.CurrentItem())->isMoved = true;
-        ReturnTexts(document_, PictureSize(picture_));
+    if (overlays_.Texts().HasMovedText())
         NoteChange();
-    }
+    overlays_.Texts().OnButtonUp(0, point);
     UpdateControls();
     if (wasOnText && isDoubleClick_)
         RunTextDialog(false);

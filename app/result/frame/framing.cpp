@@ -12,7 +12,6 @@
 
 #include <algorithm>
 #include <numeric>
-#include <tuple>
 
 namespace {
 
@@ -50,77 +49,62 @@ void KeepInside(TextItem& item, SIZE picture) {
     item.overhang = {place.x - item.x, place.y - item.y};
 }
 
-// A placeholder is in nobody's way: it doesn't show where it is covered.
 RECT PlaceOf(const TextItem& item) {
-    return IsPlaceholder(item) ? RECT{} : RectAt({item.x, item.y}, CGdiRenderer::MeasureTextItem(item, 1));
+    return RectAt({item.x, item.y}, CGdiRenderer::MeasureTextItem(item, 1));
 }
 
-std::vector<RECT> PlacesOf(const CResultDoc& document) {
-    std::vector<RECT> places;
-    std::ranges::transform(document.Items(), std::back_inserter(places), PlaceOf);
-    return places;
+// The placeholder is in nobody's way: it doesn't show where it is covered.
+bool AreInTheWay(const TextItem& one, const TextItem& other) {
+    return !IsPlaceholder(one) && !IsPlaceholder(other) && !IsEmpty(Intersect(PlaceOf(one), PlaceOf(other)));
 }
 
-// Above or below the `taken` places, of which it would cover one, and until there is room where it belongs.
-// The caption first goes farther down on the frame, since above it the picture begins.
-void KeepClear(TextItem& item, const std::vector<RECT>& taken, SIZE picture) {
+// Farther out, or else farther in, where it would cover one of the others. Its own place is remembered.
+void KeepClear(TextItem& item, const std::vector<TextItem>& others, SIZE picture) {
     const RECT own = PlaceOf(item);
-    for (const bool isDownwards : {item.isCaption, !item.isCaption}) {
-        RECT free = own;
+    const bool isBelow = own.top + own.bottom > picture.cy;
+    for (const bool goesDown : {isBelow, !isBelow}) {
+        TextItem moved = item;
         const auto findCovered = [&] {
-            return std::ranges::find_if(taken,
-                                        [&](const RECT& one) { return !IsEmpty(Intersect(one, free)); });
+            return std::ranges::find_if(others, [&](const TextItem& one) { return AreInTheWay(moved, one); });
         };
-        for (auto other = findCovered(); other != taken.end(); other = findCovered())
-            free = Moved(free, 0, isDownwards ? other->bottom - free.top : other->top - free.bottom);
-        if (free.top >= 0 && free.bottom <= picture.cy) {
-            item.y += free.top - own.top;
-            item.overhang.y -= free.top - own.top;
+        for (auto other = findCovered(); other != others.end(); other = findCovered())
+            moved.y = goesDown ? PlaceOf(*other).bottom : other->y - HeightOf(own);
+        if (moved.y >= 0 && moved.y + HeightOf(own) <= picture.cy) {
+            item.overhang.y += item.y - moved.y;
+            item.y = moved.y;
             return;
         }
     }
 }
 
-// Puts all texts where they belong, as far as the picture reaches there and no other text is in the way. The
-// outermost stay, the caption gives way to all others, and what the user has moved stays where it is. Those
-// that covered each other `before` still may: the user wants them so.
-void Arrange(std::vector<TextItem>& items, const std::vector<RECT>& before, SIZE picture) {
-    const auto isFixed = [](const TextItem& item) {
-        return item.isMoved && item.overhang.x == 0 && item.overhang.y == 0;
-    };
-    for (TextItem& item : items) {
-        if (!isFixed(item))
-            KeepInside(item, picture);
-    }
-    std::vector<size_t> order(items.size());
-    std::iota(order.begin(), order.end(), 0);
-    std::ranges::stable_sort(order, {}, [&](size_t i) {
-        const int32_t fromMiddle = std::abs(2 * (items[i].y + items[i].overhang.y) - picture.cy);
-        return std::tuple(!isFixed(items[i]), items[i].isCaption, -fromMiddle);
-    });
-    std::vector<RECT> places(items.size());
-    for (const size_t i : order) {
-        std::vector<RECT> taken;
-        for (size_t other = 0; other < items.size(); other++) {
-            if (IsEmpty(Intersect(before[i], before[other])))
-                taken.push_back(places[other]);
-        }
-        if (!isFixed(items[i]))
-            KeepClear(items[i], taken, picture);
-        places[i] = PlaceOf(items[i]);
-    }
+// What gave way to another text stays as much farther in when it changes.
+void KeepLift(TextItem& changed, TextItem before, SIZE picture) {
+    const int32_t y = before.y;
+    KeepInside(before, picture);
+    const int32_t room = picture.cy - HeightOf(PlaceOf(changed));
+    const int32_t lifted = std::max(std::min(changed.y + y - before.y, room), 0);
+    changed.overhang.y += changed.y - lifted;
+    changed.y = lifted;
 }
 
-// The current text stays the current one.
-void ReplaceMoved(CResultDoc& document, const std::vector<TextItem>& items) {
-    const int32_t current = document.CurrentItem();
-    for (int32_t i = 0; i < document.ItemCount(); i++) {
-        const TextItem& shown = *document.GetItem(i);
-        if (shown.x != items[i].x || shown.y != items[i].y)
-            document.ReplaceItem(items[i], i);
+// The outermost stay, and the caption gives way to all others. Those that covered each other `before` still
+// may: the user wants them so.
+void SetApart(CResultDoc& document, const std::vector<TextItem>& before, SIZE picture) {
+    std::vector<int32_t> order(before.size());
+    std::iota(order.begin(), order.end(), 0);
+    std::ranges::stable_sort(order, {}, [&](int32_t i) {
+        const TextItem& item = *document.GetItem(i);
+        const RECT place = Moved(PlaceOf(item), 0, item.overhang.y);
+        return std::pair(item.isCaption, std::min(picture.cy - place.bottom, place.top));
+    });
+    for (auto i = order.begin(); i != order.end(); ++i) {
+        std::vector<TextItem> others;
+        for (auto other = order.begin(); other != i; ++other) {
+            if (!AreInTheWay(before[*i], before[*other]))
+                others.push_back(*document.GetItem(*other));
+        }
+        KeepClear(*document.GetItem(*i), others, picture);
     }
-    document.SetCurrentItem(current);
-    document.Notify();
 }
 
 TextItem MakeItem(std::u16string text, std::u16string_view face, double pointSize, COLORREF color) {
@@ -141,7 +125,7 @@ bool HasRoomForFrame(SIZE picture) {
 void SetFrame(ZelObject picture, CResultDoc& document, bool on) {
     if (!picture || on == (document.FrameStyle() != 0))
         return;
-    const std::vector<RECT> before = PlacesOf(document);
+    const std::vector<TextItem> before = document.Items();
     SIZE size = PictureSize(picture);
     if (on)
         document.SetFrameMargins(MarginsFor(size));
@@ -152,16 +136,13 @@ void SetFrame(ZelObject picture, CResultDoc& document, bool on) {
     size.cy += sign * (margins.top + margins.bottom);
     Send(picture, kPictureSetSize, 0, &size);
     MoveLayerBy(Send(picture, kPictureGetLayer, 1), sign * margins.left, sign * margins.top);
-    std::vector<TextItem> items = document.Items();
-    for (TextItem& item : items) {
-        item.x += sign * margins.left;
-        item.y += sign * margins.top;
-        ShrinkToFit(item, size, document);
-        KeepInside(item, size);
+    for (int32_t i = 0; TextItem* item = document.GetItem(i); i++) {
+        item->x += sign * margins.left;
+        item->y += sign * margins.top;
+        ShrinkToFit(*item, size, document);
+        KeepInside(*item, size);
     }
-    Arrange(items, before, size);
-    for (int32_t i = 0; TextItem* item = document.GetItem(i); i++)
-        *item = items[i];
+    SetApart(document, before, size);
 }
 
 bool IsOnFrame(const TextItem& item, SIZE picture, const CResultDoc& document) {
@@ -189,13 +170,10 @@ TextItem MakeDefaultItem(SIZE picture, COLORREF color) {
 }
 
 void MoveAboveTexts(TextItem& item, const CResultDoc& document) {
-    const auto placeOf = [](const TextItem& text) {
-        return RectAt({text.x, text.y}, CGdiRenderer::MeasureTextItem(text, 1));
-    };
     const auto isCovered = [&](const TextItem& other) {
-        return !IsPlaceholder(other) && !IsEmpty(Intersect(placeOf(item), placeOf(other)));
+        return !IsPlaceholder(other) && !IsEmpty(Intersect(PlaceOf(item), PlaceOf(other)));
     };
-    const int32_t line = std::max(HeightOf(placeOf(item)), 1);
+    const int32_t line = std::max(HeightOf(PlaceOf(item)), 1);
     while (item.y >= line && std::ranges::any_of(document.Items(), isCovered))
         item.y -= line;
 }
@@ -211,7 +189,7 @@ TextItem MakeCaption(const std::u16string& words, COLORREF color, SIZE picture, 
     item.x = picture.cx - CGdiRenderer::MeasureTextItem(item, 1).cx - margins.right;
     item.y = picture.cy - margins.bottom;
     KeepInside(item, picture);
-    KeepClear(item, PlacesOf(document), picture);
+    KeepClear(item, document.Items(), picture);
     return item;
 }
 
@@ -235,19 +213,12 @@ void ReplaceAnchored(CResultDoc& document, int32_t index, TextItem changed, SIZE
     else if (changed.alignment == kTextCentred)
         changed.x += oldWidth / 2 - width / 2;
     KeepInside(changed, picture);
-    ReplaceText(document, index, changed, picture);
-}
-
-void ReplaceText(CResultDoc& document, int32_t index, const TextItem& changed, SIZE picture) {
-    std::vector<TextItem> items = document.Items();
-    items[index] = changed;
-    Arrange(items, PlacesOf(document), picture);
-    document.ReplaceItem(items[index], index);
-    ReplaceMoved(document, items);
-}
-
-void ReturnTexts(CResultDoc& document, SIZE picture) {
-    std::vector<TextItem> items = document.Items();
-    Arrange(items, PlacesOf(document), picture);
-    ReplaceMoved(document, items);
+    if (changed.isCaption) {
+        std::vector<TextItem> others = document.Items();
+        std::erase_if(others, [&](const TextItem& one) { return AreInTheWay(*before, one); });
+        KeepClear(changed, others, picture);
+    } else if (before->overhang.y != 0) {
+        KeepLift(changed, *before, picture);
+    }
+    document.ReplaceItem(changed, index);
 }

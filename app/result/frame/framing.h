@@ -21,7 +21,7 @@ constexpr int32_t kFrameColorCount = std::size(kFrameColorTable);
 bool HasRoomForFrame(SIZE picture);
 
 // Makes room for the frame around the picture's one layer, or takes that room away, and moves the texts
-// along. The caller notifies the document's views.
+// along, so that none comes to lie on another. The caller notifies the document's views.
 void SetFrame(ZelObject picture, CResultDoc& document, bool on);
 
 // Whether the middle of a text stands on the frame, and not on the picture.
@@ -44,9 +44,5 @@ TextItem MakeCaption(const std::u16string& words, COLORREF color, SIZE picture, 
 int32_t FindCaption(const CResultDoc& document);
 
 // Puts the changed item in the place of the one at `index`. The edge or the middle that it is aligned to
-// stays where it was, as far as the picture allows.
+// stays where it was, as far as the picture and, for the caption, the other texts allow.
 void ReplaceAnchored(CResultDoc& document, int32_t index, TextItem changed, SIZE picture);
-// Leaves it where it is. Both have other texts give way to it, or it to them.
-void ReplaceText(CResultDoc& document, int32_t index, const TextItem& changed, SIZE picture);
-// Texts that had given way go back to their places, now that another one is gone.
-void ReturnTexts(CResultDoc& document, SIZE picture);

@@ -69,7 +69,7 @@ int CTextDialog::AddText(HWND parent, COLORREF color) {
     if (result != kDialogOk) {
         document_.RemoveItem(index_);
         document_.SetCurrentItem(currentBefore);
-        ReturnTexts(document_, picture_);
+        document_.Notify();
     }
     return result;
 }
@@ -81,7 +81,7 @@ int CTextDialog::EditCurrentText(HWND parent) {
     const int result = Run(parent);
     if (result != kDialogOk) {
         item_ = saved;
-        ReplaceText(document_, index_, saved, picture_);
+        document_.ReplaceItem(saved, index_);
         if (saved.isCaption)
             captionField_.SetText(Words());
     }

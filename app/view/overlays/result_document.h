@@ -21,7 +21,6 @@ struct TextItem {
     int32_t alignment = kTextCentred;
     int32_t x = 0, y = 0;   // the upper left corner, in pixels of the picture
     POINT overhang = {};    // how much farther out it belongs, once the picture reaches there
-    bool isMoved = false;   // by the user: it doesn't give way to other texts
     bool isCaption = false; // the line that the frame page keeps in step with its field
 };
 
