@@ -352,6 +352,11 @@ TEST_F(Finishing, FineLinesDontBreakInAReducedPicture) {
                           next = ScreenColorAt(Beside(middle, 1, 0)) & 0xFF;
             return std::min(std::abs(shown - 128), std::abs(next - 128)) < 90;
         });
+        Click("butn_zoom");
+        Press("Ctrl++");
+        WaitForText("view2", "112%");
+        for (int x = 0; x < 9; x++)
+            EXPECT_GT(std::abs(static_cast<int>(ScreenColorAt(Beside(middle, x, 0)) & 0xFF) - 128), 90) << x;
     });
 }
 

@@ -9,7 +9,6 @@
 
 void SetUpImageControl(const ImageControl& control, std::initializer_list<uint32_t> operations) {
     Send(control, kImageControlSetDrawnBySkin, 1);
-    Send(control, kImageControlSetQuality, 1);
     Send(control, kImageControlUseScrollBars, 0);
     const ObjectRef tools = ObjectRef::New(kClassToolList);
     Send(control, kImageControlSetToolList, tools);
@@ -55,12 +54,20 @@ void RedrawImageControl(const ImageControl& control) {
 
 void FitImageControl(const ImageControl& control) {
     Send(control, kImageControlSetFitMode, FitMode::kFit);
+    FollowZoom(control);
 }
 
 void ZoomImageControl(const ImageControl& control, int32_t numerator, int32_t denominator) {
     Send(control, kImageControlSetFitMode, FitMode::kNone);
     const ZoomParams zoom = {nullptr, {numerator, denominator}};
     Send(control, kImageControlApply, kClassZoomOper, &zoom);
+    FollowZoom(control);
+}
+
+void FollowZoom(const ImageControl& control) {
+    int32_t numerator = 1, denominator = 1;
+    Send(control, kImageControlGetZoom, &numerator, &denominator);
+    Send(control, kImageControlSetQuality, numerator < denominator);
 }
 
 RECT VisiblePartOf(const ImageControl& control) {

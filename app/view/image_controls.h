@@ -25,6 +25,9 @@ void RedrawImageControl(const ImageControl& control);
 void FitImageControl(const ImageControl& control);
 // Leaves the fit, and keeps the middle of the view.
 void ZoomImageControl(const ImageControl& control, int32_t numerator, int32_t denominator);
+// Only a reduced picture is drawn smoothly: each pixel of an enlarged one shows exactly where it lies. The
+// callback calls it for kNotifyViewPlaced, since the control has fitted its picture by itself then.
+void FollowZoom(const ImageControl& control);
 
 // In pixels of the picture.
 RECT VisiblePartOf(const ImageControl& control);

@@ -97,10 +97,12 @@ int CPictureView::OnImageControlNotify(ZelObject, uint32_t code, intptr_t a, int
     if (self.onNotify && self.onNotify(code, a, b))
         return 0;
     // This one comes in the middle of a repaint, when other elements must not change.
-    if (code == kNotifyViewPlaced)
+    if (code == kNotifyViewPlaced) {
+        FollowZoom(self.control_);
         Send(self.control_, kTimerStart, 1);
-    else if (TrackPanning(self.control_, code, self.zoomBar_.CanZoomOut()))
+    } else if (TrackPanning(self.control_, code, self.zoomBar_.CanZoomOut())) {
         self.UpdateNavigator();
+    }
     return 0;
 }
 

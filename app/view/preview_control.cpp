@@ -74,7 +74,7 @@ void CPreviewControl::Redraw() {
     Send(container_, kElementSetRequestedSize, 0, &size);
     Send(container_, kElementRedraw);
     Send(thumbnail_, kImageControlSetPicture, picture_);
-    FitImageControl(thumbnail_);
+    Send(thumbnail_, kImageControlSetFitMode, FitMode::kFit); // smooth, however small the picture is
     RedrawImageControl(thumbnail_);
     overlays_->Refresh();
     marquee_.Redraw();

@@ -72,7 +72,9 @@ void CFullScreenView::SyncNavigator() {
 
 int CFullScreenView::OnImageControlNotify(ZelObject, uint32_t code, intptr_t, intptr_t, intptr_t user) {
     CFullScreenView& self = *reinterpret_cast<CFullScreenView*>(user);
-    if (TrackPanning(self.control_, code, self.CanZoomOut()))
+    if (code == kNotifyViewPlaced)
+        FollowZoom(self.control_);
+    else if (TrackPanning(self.control_, code, self.CanZoomOut()))
         self.navigator_.SetMarqueeRect(VisiblePartOf(self.control_));
     return 0;
 }

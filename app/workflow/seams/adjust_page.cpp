@@ -132,6 +132,8 @@ int CAdjustPage::OnImageControlNotify(ZelObject control, uint32_t code, intptr_t
         side.marks.Refresh();
     else if (code == static_cast<uint32_t>(Input::kCaptureLost))
         side.marks.GiveUpDrag();
+    else if (code == kNotifyViewPlaced)
+        FollowZoom(side.control);
     else
         TrackPanning(side.control, code, self.zoomBar_.CanZoomOut());
     return 0;
