@@ -347,11 +347,18 @@ TEST_F(Finishing, FineLinesDontBreakInAReducedPicture) {
         DismissSplash();
         OpenPicture(Pictures("stripes.jpg"));
         const POINT middle = MiddleOfControl("imgc_imagcontrol");
-        WaitFor("grey, and not some of the lines alone", [&] {
+        const auto isGrey = [&] {
             const uint8_t shown = ScreenColorAt(middle) & 0xFF,
                           next = ScreenColorAt(Beside(middle, 1, 0)) & 0xFF;
             return std::min(std::abs(shown - 128), std::abs(next - 128)) < 90;
-        });
+        };
+        WaitFor("grey, and not some of the lines alone", isGrey);
+        Click("chck1");
+        DragSlider("Srcl_Thumb1", 60);
+        Settle(); // the preview
+        EXPECT_TRUE(isGrey());
+        Press("Escape");
+        WaitFor("the panel to go", [] { return IsEnabled("butn_save"); });
         Click("butn_zoom");
         Press("Ctrl++");
         WaitForText("view2", "112%");

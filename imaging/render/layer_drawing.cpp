@@ -123,7 +123,12 @@ bool DrawLayer(CLayer& layer, CLayer& target, const RECT* rect, ZoomFactor zoom,
             layer.effect && (Find<CLayer>(layer.effectLayer) || ComputeEffect(layer, target, zoom));
         const LayerMasks masks = MasksOf(layer);
         if (hasEffect) {
-            DrawLayerInto(target, *Find<CLayer>(layer.effectLayer), drawn, layer.effectZoom);
+            CLayer& shown = *Find<CLayer>(layer.effectLayer);
+            const ZoomFactor rest = layer.effectZoom;
+            if (quality != 0 && rest.numerator != rest.denominator)
+                DrawSmoothly(shown, target, drawn, rest);
+            else
+                DrawLayerInto(target, shown, drawn, rest);
         } else if (isOverlay || !layer.IsWhole() || (masks.mask && !masks.mask->IsWhole())) {
             // Missing blocks cannot be told from black ones once they are scaled. This is judged by all of
             // the layer, since its parts must look the same whichever are drawn together.
