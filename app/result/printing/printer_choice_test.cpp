@@ -1,10 +1,13 @@
 #include "app/result/printing/printer_choice.h"
 
+#include "app/shell/windows/application.h"
 #include "platform/printing/printer_table.h"
 
 #include <gtest/gtest.h>
 
 TEST(PrinterChoice, AnotherPrinterKeepsTheSizeOfThePaper) {
+    CSkinAppBase app; // shows a progress dialog when the machine is busy
+    app.InitInstance();
     constexpr RECT kEdges = {500, 500, 500, 500};
     PrinterDescription pdf = PdfPrinter(u"PDF", ""), photo = PdfPrinter(u"Photo", ""), plotter = photo;
     pdf.papers = {{u"Letter, borderless", {21590, 27940}},
@@ -50,4 +53,5 @@ TEST(PrinterChoice, AnotherPrinterKeepsTheSizeOfThePaper) {
         ASSERT_TRUE(choice.SelectPrinter(0));
         EXPECT_EQ(shown(), u"Letter, borderless");
     }
+    app.ExitInstance();
 }
