@@ -113,8 +113,13 @@ int32_t MosAutoOrder(StitchSession* stitch, char16_t* paths, int32_t* columns, i
         ImageGrid& grid = stitch->grid;
         grid.TakeDroppedBack();
         const int count = grid.count;
+        // The host waits for the end also where there is nothing to look for.
+        const auto keepOrder = [] {
+            ReportProgress(0);
+            ReportProgress(100);
+        };
         if (count == 0)
-            return;
+            return EndingProgress(keepOrder);
         std::vector<int> widths;
         if (grid.mode != kLayoutTiles)
             widths = {grid.mode == kLayoutColumn ? 1 : count};
@@ -124,10 +129,9 @@ int32_t MosAutoOrder(StitchSession* stitch, char16_t* paths, int32_t* columns, i
             for (int width = 2; width <= std::min(count / 2, maximumColumns); ++width)
                 if (count % width == 0 && count / width <= maximumRows)
                     widths.push_back(width);
+        EndingProgress([&] { widths.empty() ? keepOrder() : OrderPictures(*stitch, widths); });
         if (widths.empty())
             grid.Reshape(2, count / 2);
-        else
-            EndingProgress([&] { OrderPictures(*stitch, widths); });
         WritePaths(*stitch, paths);
         if (chooseGrid) {
             *columns = grid.columns;

@@ -476,8 +476,10 @@ TEST(Ordering, KeepsTheOrderOfPicturesThatDoNotOverlap) {
         {{"a", 0, 0}, {"b", 90, 0}, {"c", 180, 0}, {"d", 270, 0}, {"e", 0, 80}, {"f", 0, -80}, {"g", 45, 45}},
         kLayoutTiles);
     ASSERT_EQ(album.Load(), 0);
+    album.world.reports.clear();
     int columns = 0, rows = 0;
     ASSERT_EQ(MosAutoOrder(album.stitch, album.world.Paths(), &columns, &rows, 1, 4, 4), 0);
+    EXPECT_EQ(album.world.reports, (std::vector<int>{0, 100})) << "the host waits for the end";
     EXPECT_EQ(NamesInList(*album.stitch), "abcdefg");
     EXPECT_EQ(columns, 2);
     EXPECT_EQ(rows, 3);
