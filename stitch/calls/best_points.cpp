@@ -40,10 +40,10 @@ public:
         Points chosen = pair_.toRight ? Points{Farthest(0, 1), Farthest(1, 0), Farthest(0, -1)}
                                       : Points{Farthest(1, 0), Farthest(0, 1), Farthest(-1, 0)};
         LinkPoint &a = chosen[0], &b = chosen[1], &c = chosen[2];
-        if (a == b && a == c) {
-            a = Other(chosen);
-            c = Other(chosen);
-        }
+        if (a == b && a == c)
+            for (const LinkPoint& p : all_) // the first two others take their places
+                if (c == b && !std::ranges::count(chosen, p))
+                    (a == b ? a : c) = p;
         if (AreInLine(a, b, c)) // as two that are the same
             (a != c ? b : a != b ? c : a) = Other(chosen);
         return chosen;

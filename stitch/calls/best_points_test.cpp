@@ -75,7 +75,7 @@ TEST(BestPoints, SpanATriangleWhereOneIsTheFarthestInTwoWays) {
     } cases[] = {
         {"the only one clear of the edge",
          {{600, 5}, {700, 300}, {800, 5}, {700, 5}},
-         {{700, 5}, {700, 300}, {600, 5}}},
+         {{600, 5}, {700, 300}, {800, 5}}},
         {"uppermost and rightmost",
          {{500, 40}, {550, 350}, {900, 700}, {520, 300}},
          {{900, 700}, {550, 350}, {500, 40}}},
