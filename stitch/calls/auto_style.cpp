@@ -41,6 +41,7 @@ int32_t MosAutoStyleStitch(StitchSession* stitch, COLORREF background, const Ima
         const int count = *columns * *rows;
         stitch->background = background;
         stitch->LoadList(count, paths, sizes);
+        stitch->files.MakeFolder();
         LeaveOutCopies(*stitch);
         ChooseAutoStyleLayout(*stitch);
         if (layout)

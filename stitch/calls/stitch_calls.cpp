@@ -87,6 +87,7 @@ int32_t MosAutoStitch(StitchSession* stitch, COLORREF background, int32_t* colum
     return Guarded([&] {
         ImageGrid& grid = stitch->grid;
         stitch->background = background;
+        stitch->files.MakeFolder();
         grid.TakeDroppedBack();
         if (*columns < 1 || *rows < 1 || int64_t{*columns} * *rows > std::ssize(grid.entries))
             throw CodedError(kStitchNoPicture);

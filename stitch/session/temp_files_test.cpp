@@ -5,6 +5,7 @@
 #include "platform/kernel/test_folder.h"
 #include "platform/kernel/test_full_disk.h"
 #include "platform/kernel/test_no_threads.h"
+#include "stitch/photographed_world.h"
 #include "stitch/session/layer.h"
 
 #include <gtest/gtest.h>
@@ -14,6 +15,7 @@
 #include <cstdlib>
 #include <fstream>
 #include <thread>
+#include <utility>
 
 namespace {
 
@@ -209,6 +211,26 @@ TEST_F(TempFiles, AFolderThatCannotBeMadeIsAFailure) {
     files.MakeFolder();
     remove_all(folder.Path());
     EXPECT_THROW(files.MakeFolder(), CodedError);
+}
+
+TEST_F(TempFiles, NoStitchBeginsWithoutTheirFolder) {
+    PhotographedWorld world({{"a", 0, 0}, {"b", 31, 0}});
+    const StitchCallbacks callbacks = world.Callbacks();
+    StitchSession* stitch = MosCreateStitch(kLayoutRow, 0, 0, &callbacks);
+    EXPECT_EQ(MosLoadImages(stitch, 2, world.Paths(), world.Sizes()), 0);
+    remove_all(folder.Path());
+    const std::vector<int> loading = std::exchange(world.reports, {});
+    int32_t columns = 2, rows = 1;
+    void* result = nullptr;
+    EXPECT_EQ(MosAutoStitch(stitch, 0, &columns, &rows, world.Paths(), &result, nullptr, nullptr, nullptr,
+                            nullptr, nullptr),
+              kStitchFailed);
+    EXPECT_TRUE(world.reports.empty());
+    EXPECT_EQ(MosAutoStyleStitch(stitch, 0, world.Sizes(), &columns, &rows, world.Paths(), nullptr, &result,
+                                 nullptr, nullptr, nullptr, nullptr, nullptr),
+              kStitchFailed);
+    EXPECT_EQ(world.reports, loading);
+    MosReleaseStitch(stitch);
 }
 
 } // namespace
