@@ -39,7 +39,7 @@ std::optional<SeamLine> Reroute(StitchSession& session, const RECT& overlap, int
     differences.cells = session.files.LoadWords(map, differences.width, differences.height);
     if (differences.width != size.cx || differences.height != size.cy)
         throw CodedError(kStitchNoPicture);
-    return RerouteSeam(differences, SeamLine(old.data()), pull);
+    return RerouteSeam(differences, old.empty() ? SeamLine() : SeamLine(old.data()), pull);
 }
 
 // A seam in the place of another, which comes back unless this is told otherwise.

@@ -1,6 +1,7 @@
 // Corrections by hand: a seam led through a point, and two pictures put right by points.
 #include "platform/kernel/test_full_disk.h"
 #include "stitch/blend/seam_search.h"
+#include "stitch/calls/stitch_calls.h"
 #include "stitch/stitched_world.h"
 
 #include <gtest/gtest.h>
@@ -163,6 +164,14 @@ TEST(Refinement, ASeamKeepsOffTheEdgeOfItsOverlap) {
     int32_t changed = -1;
     EXPECT_EQ(MosAdjustPath(&session, 0, 0, 1, &inside, 1, &changed, &none, nullptr), 0);
     EXPECT_EQ(changed, 0) << "a host without a seam has none to move";
+
+    std::vector<uint16_t> own = composed.seam.now.words;
+    uint16_t* path = own.data();
+    session.grid.mode = kLayoutRing;
+    session.canvas = {0, 0, 50, kHeight};
+    GiveResults(session, {}, true);
+    EXPECT_EQ(MosAdjustPath(&session, 0, 0, 1, &inside, 1, &changed, &path, nullptr), 0);
+    EXPECT_EQ(changed, 0) << "and the two across the end of a ring have none";
 }
 
 // A long seam, of which a short piece is moved.

@@ -29,10 +29,12 @@ void FillLists(StitchSession& session) {
             const bool closesRing = grid.mode == kLayoutRing && column + 1 == grid.columns;
             addOverlap(closesRing ? composed.wrapped : composed.placed, next->composed.placed);
             addSeam(composed.seam);
-            // The pair across the end of the canvas shows as the closing pair, at the beginning.
+            // The pair across the end of the canvas shows as the closing pair, at the beginning. It has no
+            // seam of its own, and so none to move.
             if (grid.mode == kLayoutRing && session.overlaps.back().right > WidthOf(session.canvas)) {
                 session.overlaps.back() = {};
                 session.seams.back() = nullptr;
+                composed.seam.now.words.clear();
             }
         }
     if (grid.mode != kLayoutTiles)
