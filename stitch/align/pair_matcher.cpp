@@ -424,55 +424,26 @@ void RemovePicture(StitchSession& session, int place, int level) {
     PairMatcher(session, pair, *a, *b, level).MatchFine();
 }
 
-} // namespace
-
-void MatchFirstLevel(StitchSession& session, int level, ProgressBand band) {
-    MatchPairs(session, session.grid.Pairs(), level, band,
-               [](PairMatcher& matcher, int) { matcher.MatchFirst(); });
+// Small pictures confirm most pairs, which then ask no more, and cost little. The search for the order may
+// have looked there.
+void ConfirmBySmallerPictures(StitchSession& session, const std::vector<GridPair>& pairs, int level,
+                              ProgressBand band, std::vector<char>& asksKeypoints) {
+    std::set<int> asking;
+    for (size_t i = 0; i < pairs.size(); ++i)
+        for (const ImageEntry* entry : {pairs[i].picture, pairs[i].neighbour})
+            if (asksKeypoints[i])
+                asking.insert(int(entry - session.grid.entries.data()));
+    OverlapWitness(session, std::max(ChooseKeypointLevel(session), level))
+        .Look({asking.begin(), asking.end()}, {band.end, band.end});
+    ParallelFor(int(pairs.size()), [&](int i) {
+        asksKeypoints[i] = asksKeypoints[i] && !IsConfirmed(session, pairs[i], level);
+    });
 }
 
-void MatchFineLevel(StitchSession& session, int level, ProgressBand band) {
-    ImageGrid& grid = session.grid;
-    const int wideLevel = std::max(session.coarsestLevel - kLevelsToWideSearch, session.finestLevel);
-    const int keypointLevel = std::max(wideLevel - 1, session.finestLevel); // large enough for them
-    const std::vector<GridPair> pairs = grid.Pairs();
-    std::vector<char> asksKeypoints(pairs.size());
-    const auto match = [&](PairMatcher& matcher, int i) {
-        NeighbourLink& link = pairs[i].Link();
-        const NeighbourLink before = link;
-        const int found = matcher.MatchFine();
-        if (level == wideLevel && !session.IsPlanar())
-            matcher.MatchWidely();
-        // Keypoints that took the place of blocks are looked for again in the larger picture.
-        const int count = CountTruePoints(link),
-                  most = std::max(count, before.pointsAgree ? CountTruePoints(before) : 0);
-        // The next window of a front takes many blocks, but not all. Larger pictures show narrow overlaps and
-        // fine detail, but cost more.
-        const bool isDoubtful = level == keypointLevel ? most < kFewPoints || 4 * count < 3 * found
-                                                       : level == keypointLevel - 1 &&
-                                                             (most < kHardlyEnough || 2 * count < found);
-        asksKeypoints[i] = isDoubtful && !session.IsPlanar() && !IsConfirmed(session, pairs[i], level);
-        KeepIfRicher(before, link);
-    };
-    HeldPictures held = MatchPairs(session, pairs, level, band, match);
-
-    // Small pictures confirm most pairs, and cost little. The search for the order may have looked there.
-    if (level == keypointLevel) {
-        std::set<int> asking;
-        for (size_t i = 0; i < pairs.size(); ++i)
-            for (const ImageEntry* entry : {pairs[i].picture, pairs[i].neighbour})
-                if (asksKeypoints[i])
-                    asking.insert(int(entry - grid.entries.data()));
-        OverlapWitness(session, std::max(ChooseKeypointLevel(session), level))
-            .Look({asking.begin(), asking.end()}, {band.end, band.end});
-        ParallelFor(int(pairs.size()), [&](int i) {
-            asksKeypoints[i] = asksKeypoints[i] && !IsConfirmed(session, pairs[i], level);
-        });
-    }
-
-    // They are looked for once in each picture, on all cores, unless the search for the order has done so. In
-    // large pictures half of one mostly will do; neighbours that share more may show nothing there.
-    const bool isLarge = level < keypointLevel;
+// Keypoints are looked for once in each picture, on all cores, unless the search for the order has done so.
+// In large pictures half of one mostly will do; neighbours that share more may show nothing there.
+void MatchRestByKeypoints(StitchSession& session, const std::vector<GridPair>& pairs, int level, bool isLarge,
+                          ProgressBand band, std::vector<char> asksKeypoints) {
     for (const int eighths : {4, 5}) {
         std::map<ImageEntry*, RECT> regions;
         for (size_t i = 0; i < pairs.size(); ++i)
@@ -497,9 +468,10 @@ void MatchFineLevel(StitchSession& session, int level, ProgressBand band) {
                 if (asksKeypoints[i])
                     entry->keypoints.erase(level);
     }
+}
 
-    if (grid.mode == kLayoutTiles || session.IsPlanar() || level > wideLevel)
-        return;
+void RemoveRedundantPictures(StitchSession& session, int level, HeldPictures& held) {
+    ImageGrid& grid = session.grid;
     // Pair i joins the pictures i and i + 1 of the line.
     for (int i = 0; i < int(grid.Pairs().size()) && grid.count > 2;) {
         const GridPair pair = grid.Pairs()[i];
@@ -517,6 +489,44 @@ void MatchFineLevel(StitchSession& session, int level, ProgressBand band) {
             ++i;
         }
     }
+}
+
+} // namespace
+
+void MatchFirstLevel(StitchSession& session, int level, ProgressBand band) {
+    MatchPairs(session, session.grid.Pairs(), level, band,
+               [](PairMatcher& matcher, int) { matcher.MatchFirst(); });
+}
+
+void MatchFineLevel(StitchSession& session, int level, ProgressBand band) {
+    const int wideLevel = std::max(session.coarsestLevel - kLevelsToWideSearch, session.finestLevel);
+    const int keypointLevel = std::max(wideLevel - 1, session.finestLevel); // large enough for them
+    const std::vector<GridPair> pairs = session.grid.Pairs();
+    std::vector<char> asksKeypoints(pairs.size());
+    const auto match = [&](PairMatcher& matcher, int i) {
+        NeighbourLink& link = pairs[i].Link();
+        const NeighbourLink before = link;
+        const int found = matcher.MatchFine();
+        if (level == wideLevel && !session.IsPlanar())
+            matcher.MatchWidely();
+        // Keypoints that took the place of blocks are looked for again in the larger picture.
+        const int count = CountTruePoints(link),
+                  most = std::max(count, before.pointsAgree ? CountTruePoints(before) : 0);
+        // The next window of a front takes many blocks, but not all. Larger pictures show narrow overlaps and
+        // fine detail, but cost more.
+        const bool isDoubtful = level == keypointLevel ? most < kFewPoints || 4 * count < 3 * found
+                                                       : level == keypointLevel - 1 &&
+                                                             (most < kHardlyEnough || 2 * count < found);
+        asksKeypoints[i] = isDoubtful && !session.IsPlanar() && !IsConfirmed(session, pairs[i], level);
+        KeepIfRicher(before, link);
+    };
+    HeldPictures held = MatchPairs(session, pairs, level, band, match);
+
+    if (level == keypointLevel)
+        ConfirmBySmallerPictures(session, pairs, level, band, asksKeypoints);
+    MatchRestByKeypoints(session, pairs, level, level < keypointLevel, band, asksKeypoints);
+    if (session.grid.mode != kLayoutTiles && !session.IsPlanar() && level <= wideLevel)
+        RemoveRedundantPictures(session, level, held);
 }
 
 void LookAroundDoubtful(StitchSession& session, ProgressBand band) {
