@@ -95,6 +95,15 @@ TEST(NoiseEstimate, GrowsWithTheNoise) {
     EXPECT_LT(previous, 40);
 }
 
+TEST(NoiseEstimate, ASmallFlatPictureHasNone) {
+    TestPicture picture(kDenoiseYCbCr444, 48, 14);
+    memset(picture.image.pixels, 128, picture.Bytes());
+    const Handle handle = MakeHandle();
+    ASSERT_EQ(NRX_NoiseConfigFromImage(handle.get(), &picture.image), 0);
+    const auto* config = static_cast<const NoiseConfig*>(NRX_AccessNoiseConfig(handle.get()));
+    EXPECT_EQ(config->Table(0, 0).amplitudes[128], 0);
+}
+
 TEST(NoiseEstimate, TellsTextureFromNoise) {
     constexpr int kWidth = 512, kHeight = 512, kSigma = 6;
     const struct {
