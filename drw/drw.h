@@ -198,7 +198,7 @@ EXPORTED_C int32_t drwEndShape(DrawContext* context);
 
 EXPORTED_C DrawPen* drwCreatePen(const DrawPenSpec* spec);
 EXPORTED_C DrawSolidBrush* drwCreateSolidBrush(uint32_t color);
-// Null also for a type of another kind.
+// Null also for a type of another kind. A type that no kind has paints nothing.
 EXPORTED_C DrawGradientBrush* drwCreateGradientBrush(int32_t type, int32_t stopCount,
                                                      const DrawGradientStop* stops, int32_t spread,
                                                      double focalX, double focalY, const DrawMatrix* matrix,

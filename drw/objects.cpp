@@ -76,7 +76,8 @@ DrawSolidBrush* drwCreateSolidBrush(uint32_t color) {
 DrawGradientBrush* drwCreateGradientBrush(int32_t type, int32_t stopCount, const DrawGradientStop* stops,
                                           int32_t spread, double focalX, double focalY,
                                           const DrawMatrix* matrix, const DrawColorTransform* transform) {
-    if ((type != kDrawLinearGradient && type != kDrawRadialGradient) || stopCount <= 0 || !stops)
+    if (type == kDrawSolidBrush || type == kDrawTiledBitmap || type == kDrawClampedBitmap || stopCount <= 0 ||
+        !stops)
         return nullptr;
     const size_t stopBytes = stopCount * sizeof(DrawGradientStop);
     auto* const brush = Allocate<DrawGradientBrush>(stopBytes + kTransformBytes);
@@ -96,8 +97,8 @@ DrawGradientBrush* drwCreateGradientBrush(int32_t type, int32_t stopCount, const
 DrawBitmapBrush* drwCreateBmpBrush(int32_t type, const DrawImageDesc* image, const uint8_t* alphaPlane,
                                    int32_t alphaStride, const DrawMatrix* matrix,
                                    const DrawColorTransform* transform) {
-    if ((type != kDrawTiledBitmap && type != kDrawClampedBitmap) || !image || image->width < 1 ||
-        image->height < 1 || !image->bits)
+    if (type == kDrawSolidBrush || type == kDrawLinearGradient || type == kDrawRadialGradient || !image ||
+        image->width < 1 || image->height < 1 || !image->bits)
         return nullptr;
     auto* const brush = Allocate<DrawBitmapBrush>(kTransformBytes);
     if (!brush)

@@ -58,4 +58,23 @@ TEST(Brushes, RefuseWhatCantBePainted) {
         EXPECT_FALSE(drwCreateBmpBrush(4, bad, nullptr, 0, nullptr, nullptr));
 }
 
+TEST(Brushes, OfAnUnknownTypePaintNothing) {
+    const DrawGradientStop stop = {0, Rgba(1, 2, 3)};
+    const uint8_t pixel = 9;
+    const DrawImageDesc image = {8, 1, 1, 8, 1, &pixel, nullptr, 0};
+    const DrawMatrix matrix;
+    const DrawColorTransform transform;
+    for (const int32_t type : {-1, 0, 6}) {
+        const auto gradient = Owned(drwCreateGradientBrush(type, 1, &stop, 1, 0, 0, &matrix, &transform));
+        const auto bitmap = Owned(drwCreateBmpBrush(type, &image, nullptr, 0, &matrix, &transform));
+        for (const DrawBrush* brush : std::initializer_list<const DrawBrush*>{gradient.get(), bitmap.get()}) {
+            ASSERT_TRUE(brush);
+            TestCanvas canvas(24, 1, 1);
+            drwSetBrush(canvas.context.get(), brush);
+            canvas.FillAll();
+            EXPECT_THAT(canvas.Pixel(0, 0), ElementsAreArray({0, 0, 0}));
+        }
+    }
+}
+
 } // namespace
