@@ -84,9 +84,10 @@ WindowPlace PlaceNearCursor(HWND parent, ZelObject anchor, const RECT& bounds, S
 
     const RECT bar = UprightBarAround(parent, anchor, WidthOf(client));
     const bool fitsLeft = bar.left - size.cx >= bounds.left;
-    if (WidthOf(bar) > 0 && (fitsLeft || bar.right + size.cx <= bounds.right))
-        return {fitsLeft ? bar.left - size.cx : bar.right, (at.top + at.bottom - size.cy) / 2, size.cx,
-                size.cy};
+    if (WidthOf(bar) > 0 && (fitsLeft || bar.right + size.cx <= bounds.right)) {
+        const int32_t y = std::min((at.top + at.bottom - size.cy) / 2, bounds.bottom - size.cy);
+        return {fitsLeft ? bar.left - size.cx : bar.right, std::max(y, bounds.top), size.cx, size.cy};
+    }
 
     int32_t x = cursor.x;
     if (x + size.cx > bounds.right)

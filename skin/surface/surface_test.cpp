@@ -273,19 +273,31 @@ TEST_F(Surfaces, TipsOfAnUprightBarLeaveItsButtonsFree) {
     AddButton(bar, u"Lower", {kSizeWeighted, 1});
     const HWND window = OpenWindow(root, 420, 160);
     HandleMessages();
-    Send(upper, kElementSetTooltip, 0, u"Stitches the pictures");
-    tagSurParamW record = {};
-    record.size = offsetof(tagSurParamW, placement);
-    record.kind = kSurfaceTip;
-    record.anchor = upper;
-    record.width = record.screenCoordinates = 1;
-    ObjectRef tip = ObjectRef::Take(Send(SurfaceOf(upper), kSurfaceOpen, 0, &record));
-    RECT place = {}, client = {};
-    GetWindowRect(Send(tip, kSurfaceGetWindow), &place);
+    const auto placeOfTip = [&](const char16_t* text) {
+        Send(upper, kElementSetTooltip, 0, text);
+        tagSurParamW record = {};
+        record.size = offsetof(tagSurParamW, placement);
+        record.kind = kSurfaceTip;
+        record.anchor = upper;
+        record.width = record.screenCoordinates = 1;
+        ObjectRef tip = ObjectRef::Take(Send(SurfaceOf(upper), kSurfaceOpen, 0, &record));
+        RECT place = {};
+        GetWindowRect(Send(tip, kSurfaceGetWindow), &place);
+        Send(tip, kSurfaceClose);
+        return place;
+    };
+    RECT client = {};
     GetWindowRect(window, &client);
+    const RECT place = placeOfTip(u"Stitches the pictures");
     EXPECT_EQ(place.left, client.left + 70);
     EXPECT_LT(place.top, client.top + 30);
-    Send(tip, kSurfaceClose);
+
+    // A tall one stays on the screen.
+    const char16_t* const tall = u"1\n2\n3\n4\n5\n6\n7\n8\n9\n10\n11\n12";
+    const RECT screen = MonitorBounds();
+    EXPECT_EQ(placeOfTip(tall).top, screen.top);
+    MoveWindow(window, client.left, screen.bottom - 40, 420, 160, FALSE);
+    EXPECT_EQ(placeOfTip(tall).bottom, screen.bottom);
     DestroyWindow(window);
 }
 
