@@ -166,7 +166,7 @@ Word Album::HandleSettings(const Call& call) {
     case kAlbumSetMargins:
         if (const RECT* wanted = call.B(kAlbumSetMargins); wanted && settings.hasMargins) {
             settings.margins = *wanted;
-            Send(table, kTableSetMargins, 0, &settings.margins);
+            Send(table, kTableSetMargins, 0, wanted);
             return 1;
         }
         return 0;
@@ -230,10 +230,9 @@ Word Album::HandleTable(const Call& call) {
             const POINT start = {};
             Send(table, kTableSetOffset, 0, &start);
         }
-        Send(table, kTableSetHorizontal, call.A(kAlbumSetHorizontal));
-        return 0;
+        return Send(table, Message(kTableSetHorizontal), call.a, call.b);
     case kAlbumRemove:
-        Send(table, kTableRemove, call.A(kAlbumRemove));
+        Send(table, Message(kTableRemove), call.a, call.b);
         UpdateBars(true);
         return 1;
     case kAlbumHitTest: {
@@ -244,7 +243,7 @@ Word Album::HandleTable(const Call& call) {
         const POINT own = SurfacePositionOf(self);
         const POINT theirs = SurfacePositionOf(table);
         const POINT onTable = {point->x + own.x - theirs.x, point->y + own.y - theirs.y};
-        return Send(table, kTableHitTest, index, &onTable);
+        return Send(table, Message(kTableHitTest), call.a, Word(&onTable));
     }
     case kAlbumGetGridSize:
         if (SIZE* out = call.B(kAlbumGetGridSize)) {
@@ -262,8 +261,9 @@ Word Album::HandleTable(const Call& call) {
         return 0;
     case kAlbumGetScrollInfo: {
         const ZelObject bar = call.A(kAlbumGetScrollInfo) ? horizontalBar : verticalBar;
-        ScrollInfo* info = call.B(kAlbumGetScrollInfo);
-        return info && Send(bar, kElementIsVisible) && Send(bar, kScrollGetInfo, 0, info);
+        if (!call.b || !Send(bar, kElementIsVisible))
+            return 0;
+        return Send(bar, Message(kScrollGetInfo), 0, call.b);
     }
     case kAlbumIgnoreTree:
         ignoresTree = call.A(kAlbumIgnoreTree);

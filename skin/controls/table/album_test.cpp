@@ -356,6 +356,64 @@ TEST_F(Albums, WhatTheOwnerShowsOfAnItemIsDrawnAtOnce) {
     EXPECT_EQ(PictureOf(window).At(150, 50), 0xFE6720u);
 }
 
+namespace {
+
+constexpr intptr_t kHostAnswer = 6'000'000'000;
+
+// What a host's own part of an album is to hear, and what came with it.
+struct {
+    Message message;
+    Word a, b;
+} heard;
+
+template <uint32_t id, uint32_t parent>
+struct HostPart : ZelClass<HostPart<id, parent>, id, parent> {
+    Word Handle(const Call& call) {
+        if (call.message != heard.message)
+            return call.Base();
+        heard = {call.message, call.a, call.b};
+        return kHostAnswer;
+    }
+};
+
+} // namespace
+
+TEST_F(Albums, HandOnWhatTheyAreGiven) {
+    using HostTable = HostPart<Tag("htab"), kClassTable>;
+    using HostBar = HostPart<Tag("hbar"), kClassScrollBar>;
+    HostTable::Register(0);
+    HostBar::Register(0);
+    Add(album, HostTable::kId, {kSizeWeighted, 1}, {kSizeWeighted, 1}, "table");
+    Add(album, HostBar::kId, {kSizeFixed, 20}, {kSizeWeighted, 1}, "v_scrl");
+    Send(album, kAlbumSetVerticalBar, ScrollPolicy::kAlways);
+    Send(album, kAlbumSetHasMargins, 1);
+    int32_t index = 0;
+    const POINT point = {};
+    const RECT margins = {1, 2, 3, 4};
+    ScrollInfo info;
+    const struct {
+        Message sent, heard;
+        Word a, b, answer;
+        bool handsOnB = true;
+    } cases[] = {
+        {kAlbumRemove, kTableRemove, 7, 3, 1},
+        {kAlbumSetHorizontal, kTableSetHorizontal, 7, 3, kHostAnswer},
+        {kAlbumSetHorizontal, kContainerSetHorizontal, 7, 3, kHostAnswer, false},
+        {kAlbumHitTest, kTableHitTest, Word(&index), Word(&point), kHostAnswer, false},
+        {kAlbumSetMargins, kTableSetMargins, 0, Word(&margins), 1},
+        {kAlbumGetScrollInfo, kScrollGetInfo, 0, Word(&info), kHostAnswer},
+    };
+    for (const auto& c : cases) {
+        heard = {c.heard, -1, -1};
+        EXPECT_EQ(Send(album, c.sent, c.a, c.b), c.answer) << c.sent.code;
+        EXPECT_EQ(heard.a, c.a) << c.sent.code;
+        if (c.handsOnB) {
+            EXPECT_EQ(heard.b, c.b) << c.sent.code;
+        }
+    }
+    heard = {};
+}
+
 // What an album is asked by the mouse, and whether the pane around it goes too.
 class AskedAlbums : public Albums, public testing::WithParamInterface<std::tuple<uint32_t, bool>> {};
 

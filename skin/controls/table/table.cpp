@@ -105,8 +105,7 @@ Word Table::HandleSettings(const Call& call) {
     case kTableIsHorizontal:
         return Send(self, kContainerIsHorizontal);
     case kTableSetHorizontal:
-        Send(self, kContainerSetHorizontal, call.A(kTableSetHorizontal));
-        return 0;
+        return Send(self, Message(kContainerSetHorizontal), call.a);
     case kTableSetOwner:
         owner = call.B(kTableSetOwner);
         marqueeFrame = FindBelow(owner, "cataMarquee");

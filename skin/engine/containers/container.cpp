@@ -421,6 +421,14 @@ Word Container::GetEffectiveInsets(RECT* out) {
 
 // ---- What lies in it
 
+// Asks the container: not every child knows its parent.
+static bool HasChild(ZelObject container, ZelObject child) {
+    for (int i = Send(container, kNodeChildCount); i--;)
+        if (Send(container, kNodeGetChild, i) == child)
+            return true;
+    return false;
+}
+
 // The last child lies on top. A child may ask its owner, who may remove it meanwhile: then what it found is
 // no answer, and may be gone.
 ZelObject Container::HitTest(intptr_t kind, const POINT* point) {
@@ -435,7 +443,7 @@ ZelObject Container::HitTest(intptr_t kind, const POINT* point) {
             continue;
         POINT local = {point->x - at.x, point->y - at.y};
         if (ZelObject hit = Send(child, kElementHitTest, kind, &local))
-            return Send(child, kElementGetParent) == self ? hit : nullptr;
+            return HasChild(self, child) ? hit : nullptr;
     }
     return own;
 }

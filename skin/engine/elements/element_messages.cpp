@@ -211,10 +211,9 @@ std::optional<Word> Element::AnswerTree(const Call& call) {
     case kElementGetName:
         return Send(self, kNodeGetName, call.A(kElementGetName), call.B(kElementGetName));
     case kElementSetName:
-        Send(self, kNodeSetName, 0, call.B(kElementSetName));
-        return 0;
+        return Send(self, Message(kNodeSetName), call.a, call.b);
     case kElementPassParent:
-        Send(self, kNodeSetParent, 0, call.B(kElementPassParent));
+        Send(self, Message(kNodeSetParent), call.a, call.b);
         return 0;
     case kElementGetRoot:
         return Send(TopOf(self), kContainerGetRoot);
@@ -237,7 +236,7 @@ std::optional<Word> Element::AnswerTree(const Call& call) {
     case kNodeRemoveChild:
         return RemoveChild(call);
     case kNodeScriptApplied:
-        Send(self, kElementStateChanged);
+        Send(self, Message(kElementStateChanged), call.a);
         return call.Base();
     }
     return {};
@@ -250,11 +249,11 @@ std::optional<Word> Element::AnswerParts(const Call& call) {
     case kElementGetPart:
         return 0;
     case kElementDrawnPartCount:
-        return FadePicture() ? 1 : Send(self, kElementPartCount, call.A(kElementDrawnPartCount));
+        return FadePicture() ? Word(1) : Send(self, Message(kElementPartCount), call.a, call.b);
     case kElementGetDrawnPart:
         if (ZelObject picture = FadePicture())
             return picture;
-        return Send(self, kElementGetPart, call.A(kElementGetDrawnPart), call.B(kElementGetDrawnPart));
+        return Send(self, Message(kElementGetPart), call.a, call.b);
     case kElementSetFadeName: {
         const char* name = call.A(kElementSetFadeName);
         if (!SameName(fadeName, name ? name : ""))

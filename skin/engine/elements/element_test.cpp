@@ -161,6 +161,56 @@ TEST_F(Elements, StartAnimationsOnTheirStates) {
     Player::Unregister();
 }
 
+TEST_F(Elements, HandOnWhatTheyAreGiven) {
+    static constexpr intptr_t kGiven = 5'000'000'000, kAnswer = 6'000'000'000;
+    struct Host : ZelClass<Host, Tag("host"), kClassElement> {
+        Message awaited = {};
+        Word a, b;
+        Word Handle(const Call& call) {
+            if (call.message != awaited)
+                return call.Base();
+            a = call.a;
+            b = call.b;
+            return kAnswer;
+        }
+    };
+    Host::Register(0);
+    const ObjectRef object = ObjectRef::New(Tag("host"));
+    Host* host = Host::Of(object);
+    const struct {
+        Message sent, heard;
+        intptr_t b, answer;
+    } cases[] = {
+        {kElementDrawnPartCount, kElementPartCount, 3, kAnswer},
+        {kElementGetDrawnPart, kElementGetPart, 3, kAnswer},
+        {kElementSetName, kNodeSetName, 3, kAnswer},
+        {kElementPassParent, kNodeSetParent, 3, 0},
+        {kNodeScriptApplied, kElementStateChanged, 0, 0},
+    };
+    for (const auto& c : cases) {
+        host->awaited = c.heard;
+        EXPECT_EQ(Send(object, c.sent, kGiven, c.b), c.answer) << c.sent.code;
+        EXPECT_EQ(host->a, kGiven) << c.sent.code;
+        EXPECT_EQ(host->b, c.b) << c.sent.code;
+    }
+}
+
+TEST_F(Elements, AreHitAlsoWhenTheyKnowNoParent) {
+    struct Guest : ZelClass<Guest, Tag("gues")> {
+        Word Handle(const Call& call) {
+            return call.message == kGetPosition      ? Word(1)
+                   : call.message == kElementHitTest ? self
+                                                     : call.Base();
+        }
+    };
+    Guest::Register(0);
+    LayOut(top, 100, 100);
+    const ObjectRef guest = ObjectRef::New(Tag("gues"));
+    Send(top, kContainerInsert, guest, kLastChild);
+    const POINT point = {50, 50};
+    EXPECT_EQ(Send(top, kElementHitTest, 0, &point), guest.Get());
+}
+
 TEST(Settings, AreSharedByAllObjects) {
     Zel0InitEngine();
     SettingRecord record = {78, 5}; // a key of this test alone
