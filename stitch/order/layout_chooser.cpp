@@ -88,6 +88,7 @@ std::vector<int> WithoutLaterViews(OverlapWitness& witness, const std::vector<in
 std::optional<Arrangement> LookAgain(StitchSession& session, OverlapWitness& witness) {
     const std::vector<int> all = AllPictures(session);
     // Of views that lie about, each may leave some that fit nowhere.
+    // What loses least is tried first; but loosely, a grid with a view taken twice could pass for a row.
     for (const auto without : {WithoutMiddleViews, WithoutLaterViews}) {
         const std::vector<int> once = without(witness, all, 1), fewer = without(witness, all, 2);
         for (const auto& [isLoose, pictures] : {std::pair(false, all),
