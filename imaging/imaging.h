@@ -264,6 +264,7 @@ constexpr PictureProperty<> kPictureCallerValue{-217};
 constexpr PictureProperty<> kPictureRecordsUndo{-218}; // bag
 constexpr PictureProperty<> kPictureShowsLevels{-219}; // 0: no reduced copies of layers are used
 constexpr PictureProperty<ZelColorTransform> kPictureColorTransform{-220};
+constexpr PictureProperty<> kPictureSmoothEffects{-221}; // bag; 1: a LayerEffect shows as smoothly as pixels
 
 // What hosts keep with a picture about the way it is to be saved.
 constexpr PictureProperty<> kSaveQuality{101};

@@ -18,6 +18,13 @@ bool UsesLevels(const CLayer& layer) {
     return picture && picture->showsLevels;
 }
 
+bool WantsSmoothEffects(const CLayer& layer) {
+    int32_t isWanted = 0;
+    if (const auto picture = Find<CPicture>(layer.picture))
+        picture->GetProperty(kPictureSmoothEffects, &isWanted, sizeof(isWanted));
+    return isWanted != 0;
+}
+
 // The best level for a zoom that can be had, ready for an area of the target. Changes the zoom to what is
 // left to do.
 CLayer& PickSource(CLayer& layer, const RECT& drawn, ZoomFactor& zoom) {
@@ -125,7 +132,7 @@ bool DrawLayer(CLayer& layer, CLayer& target, const RECT* rect, ZoomFactor zoom,
         if (hasEffect) {
             CLayer& shown = *Find<CLayer>(layer.effectLayer);
             const ZoomFactor rest = layer.effectZoom;
-            if (quality != 0 && rest.numerator != rest.denominator)
+            if (quality != 0 && rest.numerator != rest.denominator && WantsSmoothEffects(layer))
                 DrawSmoothly(shown, target, drawn, rest);
             else
                 DrawLayerInto(target, shown, drawn, rest);

@@ -182,4 +182,18 @@ TEST(LayerDrawing, ShowsEffectsInPlaceOfPixels) {
     EXPECT_EQ(Shown(picture, {1, 1}), StoredPixels(layer));
 }
 
+TEST(LayerDrawing, ScalesEffectsSmoothlyOnlyForPicturesThatWantIt) {
+    CLayer& layer = NoiseLayer({0, 0, 600, 300}, kPixel24, 256, 1);
+    const HandleGuard picture = PictureOf(layer);
+    const Bytes plain = Shown(picture, {2, 3}, 0), smooth = Shown(picture, {2, 3}, 1);
+    const LayerEffect nothing{nullptr, 1, [](ZelLayer* part, void*) { return part; }};
+    const LayerEffect* address = &nothing;
+    layer.SetProperty(kLayerEffect, &address, sizeof(address));
+    EXPECT_EQ(Shown(picture, {2, 3}, 1), plain);
+    const int32_t yes = 1;
+    zelSetPictureProperty(picture, kPictureSmoothEffects, &yes, sizeof(yes), 0);
+    EXPECT_EQ(Shown(picture, {2, 3}, 1), smooth);
+    EXPECT_EQ(Shown(picture, {2, 3}, 0), plain);
+}
+
 } // namespace

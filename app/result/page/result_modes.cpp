@@ -13,6 +13,7 @@
 #include "app/shell/windows/application.h"
 #include "app/shell/windows/elements.h"
 #include "app/view/image_controls.h"
+#include "imaging/layers.h"
 #include "ops/adjust/adjust.h"
 #include "ops/filters/filters.h"
 #include "platform/rects.h"
@@ -145,6 +146,7 @@ void CResultPage::LeaveStraightenMode(bool apply) {
 // ---- Brightness and sharpness
 
 void CResultPage::EnterBrightnessMode() {
+    SetPropertyOf(Send(panorama_.Picture(), kPictureGetHandle), kPictureSmoothEffects, 1);
     for (const auto& [name, field] :
          {std::pair{kBrightnessSlider, &brightness_}, {kContrastSlider, &contrast_}}) {
         *field = 0;
