@@ -29,9 +29,9 @@ public:
           size_(BytesPerPixel(half.bitsPerPixel)), isDeep_(size_ == 2 || size_ == 6) {}
 
     // The pixels whose upper left source pixel lies in the source block. Those at its edge get the mean of
-    // what the block has of them.
-    void Reduce(const RECT& part) const {
-        const RECT block = Moved(source_.rect, sourceCorner_.x, sourceCorner_.y);
+    // what the block has of them. A block that layers share may reach beyond `layer`.
+    void Reduce(const RECT& part, const RECT& layer) const {
+        const RECT block = Intersect(Moved(source_.rect, sourceCorner_.x, sourceCorner_.y), layer);
         const RECT cells{
             static_cast<int32_t>(DivideUp(block.left, 2)), static_cast<int32_t>(DivideUp(block.top, 2)),
             static_cast<int32_t>(DivideUp(block.right, 2)), static_cast<int32_t>(DivideUp(block.bottom, 2))};
@@ -108,7 +108,7 @@ struct HalvedCell {
 void HalveCell(HalvedCell& cell, const CLayer& half, const CLayer& source) {
     const POINT halfCorner{half.rect.left, half.rect.top}, corner{source.rect.left, source.rect.top};
     for (const LockedBlock& block : cell.sources)
-        Halving(*cell.half, halfCorner, *block, corner).Reduce(cell.part);
+        Halving(*cell.half, halfCorner, *block, corner).Reduce(cell.part, source.rect);
     // A source that begins at odd places leaves the first column and row without an upper left pixel.
     const auto copy = [&](int32_t x, int32_t y) {
         const int32_t sourceX = std::max(2 * x, corner.x), sourceY = std::max(2 * y, corner.y);

@@ -5,6 +5,7 @@
 #include "app/shell/pictures/test_pictures.h"
 #include "app/view/overlays/bitmap_layers.h"
 #include "app/view/overlays/output_pictures.h"
+#include "imaging/layers.h"
 #include "platform/drawing/test_canvas.h"
 #include "platform/rects.h"
 #include "viewpane/viewpane.h"
@@ -160,6 +161,18 @@ TEST_F(Overlays, FilledRectanglesBecomeLayersAndMasksTheRightWayUp) {
         EXPECT_GE(ColorAt(picture, 3, 1), 0xFBFBFBu) << &layer - layers;
     }
     EXPECT_FALSE(MaskLayerFromBitmap(canvas.context, nullptr));
+}
+
+TEST_F(Overlays, NothingFromBeyondAPartShowsInAReducedView) {
+    constexpr RECT kPart = {21, 21, 76, 76};
+    ObjectRef layer = MakeFilledLayer({100, 100}, kPixel24, kBlack);
+    FillLayer(layer, kPart, kWhite);
+    const ObjectRef part = SharePicture(WrapImageInPicture(std::move(layer)), kPart);
+    const OwnedLayer reduced(
+        zelMergeLayers(Send(part, kPictureGetHandle), 2, 5, nullptr, nullptr, 1, nullptr));
+    std::vector<uint8_t> pixels(size_t{3} * 22 * 22);
+    EXPECT_TRUE(ReadPixels(reduced, {0, 0, 22, 22}, pixels.data(), 3 * 22));
+    EXPECT_EQ(std::ranges::min(pixels), 255);
 }
 
 TEST_F(Overlays, FrameAndTextsComeOntoAPictureAndGoAgain) {

@@ -14,6 +14,11 @@ ObjectRef SharePicture(ZelObject picture, const RECT& part) {
         return WrapImageInPicture(ObjectRef::Take(Send(picture, kPictureFlatten, &part)));
     const ZelObject source = Send(picture, kPictureGetLayer, 1);
     ObjectRef layer = ObjectRef::Take(Send(source, kLayerClone, 1));
+    // It ends where the part does: a smooth view would mix what lies beyond into the last pixels.
+    RECT rect = {};
+    Send(layer, kLayerGetRect, 0, &rect);
+    rect = {rect.left, rect.top, std::min(rect.right, part.right), std::min(rect.bottom, part.bottom)};
+    Send(layer, kLayerSetRect, 0, &rect);
     if (!zelAttachDataLayer(Send(layer, kLayerGetHandle), zelGetDataLayer(Send(source, kLayerGetHandle)),
                             nullptr))
         return {};

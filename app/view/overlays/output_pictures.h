@@ -5,7 +5,7 @@
 #include "outside/zelbase/zelbase.h"
 
 // A part of a picture as a new one of one layer, without tags. Of a plain picture no pixel is copied: the two
-// share them, and the layer reaches beyond the new picture. Null when it fails.
+// share them, and the layer reaches beyond the new picture at the left and above. Null when it fails.
 ObjectRef SharePicture(ZelObject picture, const RECT& part);
 
 // The frame and the texts of the document as layers on top of the picture, and away again.
