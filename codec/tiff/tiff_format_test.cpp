@@ -256,6 +256,7 @@ TEST(TiffReading, ThePictureIsFoundBehindItsThumbnail) {
 TEST(TiffReading, TheFirstPageIsTakenUnlessItIsAThumbnail) {
     const std::vector<Page> files[] = {
         {{10}, {27}},                       // scans of different papers
+        {{10, FILETYPE_PAGE}, {100}},       // a small cover
         {{10}, {100, FILETYPE_MASK}},       // masks may be finer than their picture
         {{10}, {100, 0, PHOTOMETRIC_CFA}},  // what the sensor saw
         {{10, FILETYPE_REDUCEDIMAGE}, {2}}, // wrongly marked

@@ -63,7 +63,7 @@ bool TiffReader::IsRaw(const TiffStructure& tiff, uint64_t first) {
 }
 
 // The first page, unless that is a thumbnail. Those of cameras and editors are marked as reduced; others are
-// known by a later page, or one below them, that is much larger.
+// known by a later page, or one below them, that is much larger. None is marked as a page of a document.
 uint64_t TiffReader::FindPicture(const TiffStructure& tiff, uint64_t first) {
     constexpr size_t kMostPages = 100; // a damaged file may lead in a circle
     constexpr int kMuchLarger = 8;     // pages of one document differ by less
@@ -78,12 +78,15 @@ uint64_t TiffReader::FindPicture(const TiffStructure& tiff, uint64_t first) {
             pages.push_back(next);
         const uint64_t pixels =
             uint64_t{NumberOf(page, TIFFTAG_IMAGEWIDTH)} * NumberOf(page, TIFFTAG_IMAGELENGTH);
+        const uint32_t kind = NumberOf(page, TIFFTAG_SUBFILETYPE);
         const bool isPicture =
-            !(NumberOf(page, TIFFTAG_SUBFILETYPE) & (FILETYPE_REDUCEDIMAGE | FILETYPE_MASK)) &&
+            !(kind & (FILETYPE_REDUCEDIMAGE | FILETYPE_MASK)) &&
             NumberOf(page, TIFFTAG_PHOTOMETRIC) <= PHOTOMETRIC_ITULAB; // those behind are of raw files
         if (i == 0 || (isPicture && pixels >= enough)) {
             found = pages[i];
             enough = isPicture ? kMuchLarger * pixels : pixels;
+            if (isPicture && kind & FILETYPE_PAGE)
+                break;
         }
     }
     return found;
