@@ -1,6 +1,7 @@
 // What the tree shows, how it is used by mouse and keys, and how it follows the disk.
 #include "foldertree/test_tree.h"
 #include "platform/kernel/test_mount.h"
+#include "platform/kernel/test_user.h"
 #include "platform/shell/common_dialogs.h"
 #include "platform/transfer/drag_pictures.h"
 #include "skin/engine/element_calls.h"
@@ -12,17 +13,6 @@ namespace {
 namespace fs = std::filesystem;
 
 class Showing : public testing::Test, public TestTree {};
-
-// The administrator may read everything.
-class AsOrdinaryUser {
-public:
-    AsOrdinaryUser() { EXPECT_TRUE(user_ != 0 || seteuid(kNobody) == 0); }
-    ~AsOrdinaryUser() { EXPECT_EQ(seteuid(user_), 0); }
-
-private:
-    static constexpr uid_t kNobody = 65534;
-    const uid_t user_ = geteuid();
-};
 
 TEST_F(Showing, TheDesktopHoldsThePlacesAndItsOwnFolders) {
     Make({"Documents/letters", "Desktop/trip"});

@@ -6,12 +6,14 @@
 #include "platform/background_work.h"
 #include "platform/kernel/lasting_path.h"
 #include "platform/kernel/write_behind.h"
+#include "platform/system/text.h"
 #include "port/port.h"
 
 #include <algorithm>
 #include <cstring>
 #include <new>
 #include <optional>
+#include <sys/stat.h>
 #include <utility>
 #include <vector>
 
@@ -50,6 +52,7 @@ struct StdStream : ZelIOStream {
     ZelFile file;
     char16_t path[260]; // as the caller named it
     std::u16string lastingPath;
+    bool isForWriting;
     bool lostBytes;
     std::optional<WriteBehind> writeBehind;
     Head head; // with it
@@ -126,6 +129,7 @@ ZelIOStream* zelIOCreateStdStreamRef(ZelFSRef* file, int32_t mode) {
     }
     Zel0FSRToAbs(file, stream->path, 260);
     stream->lastingPath = AnswerOr(std::u16string(), [&] { return LastingPath(stream->path); });
+    stream->isForWriting = mode & kFileWrite;
     stream->read = ReadFileStream;
     stream->write = [](ZelIOStream* self, const void* buffer, uint32_t count) {
         StdStream* const stream = AsFile(self);
@@ -184,12 +188,25 @@ void KeepPaceWithDisk(ZelIOStream* stream) {
     AsFile(stream)->writeBehind.emplace(zelFileDescriptor(AsFile(stream)->file));
 }
 
+bool IsForWriting(ZelIOStream* stream) {
+    return AsFile(stream)->isForWriting;
+}
+
 bool ReopenFileStream(ZelIOStream* stream) {
     const ZelFile file = zelFileOpen(AsFile(stream)->lastingPath.c_str(), kStreamUpdate);
     if (!file)
         return false;
     zelFileClose(std::exchange(AsFile(stream)->file, file));
     return true;
+}
+
+FileOfName FindFileOfName(ZelIOStream* stream) {
+    struct stat named, own;
+    if (stat(ToHostPath(AsFile(stream)->lastingPath).c_str(), &named) != 0)
+        return FileOfName::None;
+    const bool isOwn = fstat(zelFileDescriptor(AsFile(stream)->file), &own) == 0 &&
+                       named.st_dev == own.st_dev && named.st_ino == own.st_ino;
+    return isOwn ? FileOfName::Own : FileOfName::Another;
 }
 
 ZelIOStream* MemoryStreamCreate(void* buffer, bool growable, uint32_t capacity) {

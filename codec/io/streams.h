@@ -23,8 +23,13 @@ void KeepPaceWithDisk(ZelIOStream* stream);
 // Flushes it, and answers whether all writes moved all of their bytes. Formats that finish a file when they
 // end cannot report it.
 bool IsWholeOnDisk(ZelIOStream* stream);
+// Whether it was opened for that, and not only for reading.
+bool IsForWriting(ZelIOStream* stream);
 // Goes on with the file that has the stream's name now, for reading and writing.
 bool ReopenFileStream(ZelIOStream* stream);
+// What has the stream's name now: the file that it has open, another one, or nothing.
+enum class FileOfName { Own, Another, None };
+FileOfName FindFileOfName(ZelIOStream* stream);
 
 inline uint32_t CodecStreamRead(ZelIOStream* stream, void* buffer, uint32_t count) {
     return stream->read(stream, buffer, count);

@@ -1,5 +1,6 @@
 #include "codec/metadata/exif_structure.h"
 #include "codec/test_metadata.h"
+#include "platform/kernel/test_user.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -392,6 +393,31 @@ TEST(JpegUpdating, StaysWithItsFileWhenTheProcessGoesElsewhere) {
     char16_t name[260];
     EXPECT_TRUE(stream->getName(stream.get(), name));
     EXPECT_EQ(name, std::u16string(u"a.jpg"));
+}
+
+TEST(JpegUpdating, LeavesFilesThatItMayNotWriteTo) {
+    TestFolder folder;
+    permissions(folder.Path(), std::filesystem::perms::all);
+    const std::vector<uint8_t> camera = CameraJpeg(folder);
+    const std::vector<uint8_t> another = MadeByMagick(folder, MakePicture(64, 64), "", "jpg");
+    for (const size_t length : {5, 9000}) { // in its place, and into a new file
+        const std::string name = std::to_string(length), path = folder.File(name);
+        Items items;
+        items.values[11019] = TextItem(std::u16string(length, u'y'));
+        WriteFileBytes(path, camera);
+        const FileStream reading(zelIOCreateStdStream((folder / name).c_str(), kStreamReadOnly));
+        EXPECT_EQ(Update(*reading, items), kErrorWrite);
+        EXPECT_EQ(ReadFileBytes(path), camera);
+
+        const FileStream stream(zelIOCreateStdStream((folder / name).c_str(), kStreamUpdate));
+        std::filesystem::remove(path);
+        WriteFileBytes(path, another);
+        if (geteuid() != 0)
+            permissions(path, std::filesystem::perms::owner_read);
+        const AsOrdinaryUser user;
+        EXPECT_EQ(Update(*stream, items), kErrorWrite);
+        EXPECT_EQ(ReadFileBytes(path), another);
+    }
 }
 
 TEST(JpegUpdating, KeepsWhatNoItemNames) {

@@ -43,14 +43,21 @@ private:
     // The old segment from its marker on; empty and behind the first marker of the file when there is none.
     int64_t segmentAt_ = 0, segmentEnd_ = 0;
     bool isStarted_ = false;
-    std::optional<LastWriting> opened_; // a file on disk
+    std::optional<LastWriting> opened_; // a file on disk, for writing
+    bool mayReplace_ = false;           // that file: not when somebody has protected it meanwhile
 };
 
 void JpegUpdater::OpenForUpdate(bool isLastTry) {
-    if (IsFileStream(stream)) {
+    if (IsFileStream(stream) && IsForWriting(stream)) {
         opened_.emplace(FileNameOf(stream), isLastTry);
         // Another program may have replaced the file since the caller opened it. If it's gone, it stays open.
-        ReopenFileStream(stream);
+        mayReplace_ = ReopenFileStream(stream);
+        if (!mayReplace_) {
+            const FileOfName there = FindFileOfName(stream);
+            if (there == FileOfName::Another)
+                throw CodedError(kErrorWrite);
+            mayReplace_ = there == FileOfName::None;
+        }
     }
     const FileRange segment = FindSegment(stream, kApp0 + 1, "Exif");
     segmentAt_ = segment.begin;
@@ -129,6 +136,8 @@ bool JpegUpdater::Write() {
 }
 
 bool JpegUpdater::ReplaceFile(const std::vector<uint8_t>& segment) {
+    if (!mayReplace_)
+        throw CodedError(kErrorWrite);
     NewFile file(FileNameOf(stream).c_str());
     if (!file.Stream())
         throw CodedError(kErrorWrite);
