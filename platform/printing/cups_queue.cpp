@@ -22,6 +22,10 @@ bool IsBorderless(const RECT& margins) {
     return margins.left == 0 && margins.top == 0 && margins.right == 0 && margins.bottom == 0;
 }
 
+RECT MarginsOf(const cups_size_t& size) {
+    return {size.left, size.top, size.right, size.bottom};
+}
+
 // The two ends of the range of free sizes come among the papers, with names that begin so.
 constexpr std::string_view kSmallestSize = "custom_min_", kLargestSize = "custom_max_";
 
@@ -29,15 +33,18 @@ bool IsLimit(std::string_view name) {
     return name.starts_with(kSmallestSize) || name.starts_with(kLargestSize);
 }
 
+bool IsUnknown(std::string_view name) {
+    return name.starts_with("custom_");
+}
+
 // Drivers round sides to whole points, some by almost a millimetre. CUPS knows a paper again within half of
 // one.
 std::string NameOf(const cups_size_t& size) {
-    const auto isUnknown = [](std::string_view name) { return name.starts_with("custom_"); };
     constexpr int kSteps[] = {0, -50, 50};
     for (const int across : kSteps) {
         for (const int down : kSteps) {
             const pwg_media_t* near = pwgMediaForSize(size.width + across, size.length + down);
-            if (isUnknown(size.media) && near && !isUnknown(near->pwg)) {
+            if (IsUnknown(size.media) && near && !IsUnknown(near->pwg)) {
                 return near->pwg;
             }
         }
@@ -45,19 +52,54 @@ std::string NameOf(const cups_size_t& size) {
     return size.media;
 }
 
+std::u16string TitleOf(const cups_size_t& size) {
+    return PaperTitle(NameOf(size), IsBorderless(MarginsOf(size)));
+}
+
+// To print beyond the edges, drivers of HP make a borderless paper 3 to 10 mm larger than the sheet, which
+// they take with borders as well. Null for any other paper.
+const cups_size_t* SheetOf(const cups_size_t& paper, const std::vector<cups_size_t>& papers) {
+    constexpr int kLeast = 300, kMost = 1000;
+    if (!IsBorderless(MarginsOf(paper)) || !IsUnknown(NameOf(paper))) {
+        return nullptr;
+    }
+    const cups_size_t* sheet = nullptr;
+    int nearest = kMost;
+    for (const cups_size_t& other : papers) {
+        const auto [less, more] = std::minmax({paper.width - other.width, paper.length - other.length});
+        if (IsBorderless(MarginsOf(other))) {
+            continue;
+        }
+        if (less == 0 && more == 0) {
+            return nullptr; // the sheet itself is as large
+        }
+        if (less >= kLeast && more <= nearest && !IsUnknown(NameOf(other))) {
+            sheet = &other;
+            nearest = more;
+        }
+    }
+    return sheet;
+}
+
 // Programs choose papers by name, so no two may share one.
-void AddPaper(std::vector<PrinterPaper>& papers, PrinterPaper paper) {
+std::u16string FreeName(const std::vector<PrinterPaper>& papers, const std::u16string& title) {
     constexpr size_t kLongestName = kPaperNameSize - 8; // leaves room for a number
+    const std::u16string name = title.substr(0, kLongestName);
+    std::u16string free = name;
+    for (int number = 2; std::ranges::count(papers, free, &PrinterPaper::name); ++number) {
+        free = name + ToUtf16(" (" + std::to_string(number) + ")");
+    }
+    return free;
+}
+
+void AddPaper(std::vector<PrinterPaper>& papers, PrinterPaper paper) {
     for (const PrinterPaper& other : papers) {
         if (other.size.cx == paper.size.cx && other.size.cy == paper.size.cy &&
             IsBorderless(other.margins) == IsBorderless(paper.margins)) {
             return;
         }
     }
-    const std::u16string name = paper.name = paper.name.substr(0, kLongestName);
-    for (int number = 2; std::ranges::count(papers, paper.name, &PrinterPaper::name); ++number) {
-        paper.name = name + ToUtf16(" (" + std::to_string(number) + ")");
-    }
+    paper.name = FreeName(papers, paper.name);
     papers.push_back(std::move(paper));
 }
 
@@ -192,11 +234,11 @@ bool CupsQueue::DefaultPaper(cups_size_t& size) const {
 
 std::vector<PrinterPaper> CupsQueue::Papers() const {
     std::vector<PrinterPaper> papers;
-    const auto add = [&](cups_size_t& size) {
+    std::vector<cups_size_t> sizes;
+    const auto add = [&](const cups_size_t& size) {
         if (!IsLimit(size.media) && size.width > 0 && size.length > 0) {
-            const RECT margins = {size.left, size.top, size.right, size.bottom};
-            AddPaper(papers,
-                     {PaperTitle(NameOf(size), IsBorderless(margins)), {size.width, size.length}, margins});
+            AddPaper(papers, {TitleOf(size), {size.width, size.length}, MarginsOf(size)});
+            sizes.push_back(size);
         }
     };
     cups_size_t size;
@@ -206,6 +248,14 @@ std::vector<PrinterPaper> CupsQueue::Papers() const {
     for (int i = 0; cupsGetDestMediaByIndex(kServer, queue_, abilities_, i, CUPS_MEDIA_FLAGS_DEFAULT, &size);
          ++i) {
         add(size);
+    }
+    for (const cups_size_t& each : sizes) {
+        const auto paper = std::ranges::find(papers, TitleOf(each), &PrinterPaper::name);
+        const cups_size_t* sheet = SheetOf(each, sizes);
+        if (sheet && paper != papers.end()) {
+            paper->numberedBy = paper->name;
+            paper->name = FreeName(papers, PaperTitle(NameOf(*sheet), true));
+        }
     }
     return papers.empty() ? CommonPapers() : papers; // a queue without a driver names none
 }

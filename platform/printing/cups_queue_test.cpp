@@ -1,7 +1,9 @@
 #include "platform/background_threads.h"
 #include "platform/drawing/desktop.h"
 #include "platform/printing/cups_queue.h"
+#include "platform/printing/papers.h"
 #include "platform/printing/print_settings.h"
+#include "platform/system/text.h"
 
 #include <gtest/gtest.h>
 
@@ -58,6 +60,8 @@ public:
         close(listener_);
     }
 
+    // With margins that are the same all around. None: those that it names.
+    std::vector<std::pair<SIZE, int>> measuredPapers;
     std::string jobMedia; // of the last job
     std::atomic<bool> answers = true, takesDocuments = true, hasClosedJob = false, hasCancelledJob = false;
 
@@ -94,6 +98,22 @@ private:
         httpClose(client);
     }
 
+    static ipp_t* MediaOf(SIZE size, int margin) {
+        ipp_t *sides = ippNew(), *media = ippNew();
+        const auto add = [](ipp_t* to, const char* name, int value) {
+            ippAddInteger(to, IPP_TAG_ZERO, IPP_TAG_INTEGER, name, value);
+        };
+        add(sides, "x-dimension", size.cx);
+        add(sides, "y-dimension", size.cy);
+        ippAddCollection(media, IPP_TAG_ZERO, "media-size", sides);
+        ippDelete(sides);
+        for (const char* side :
+             {"media-left-margin", "media-top-margin", "media-right-margin", "media-bottom-margin"}) {
+            add(media, side, margin);
+        }
+        return media;
+    }
+
     void Answer(http_t* client, ipp_t* request) {
         if (ipp_attribute_t* media = ippFindAttribute(request, "media-col", IPP_TAG_ZERO)) {
             jobMedia.resize(1000);
@@ -110,6 +130,16 @@ private:
         add("media-default", IPP_TAG_KEYWORD, {"iso_a4_210x297mm"});
         add("media-source-supported", IPP_TAG_KEYWORD, {"sheet", "main-roll"});
         add("job-creation-attributes-supported", IPP_TAG_KEYWORD, {"media", "media-col"});
+        ipp_attribute_t* database = nullptr;
+        for (const auto& [size, margin] : measuredPapers) {
+            ipp_t* media = MediaOf(size, margin);
+            if (database) {
+                ippSetCollection(answer, &database, ippGetCount(database), media);
+            } else {
+                database = ippAddCollection(answer, IPP_TAG_PRINTER, "media-col-database", media);
+            }
+            ippDelete(media);
+        }
         ippAddInteger(answer, IPP_TAG_PRINTER, IPP_TAG_ENUM, "printer-type", CUPS_PRINTER_LOCAL);
         ippAddInteger(answer, IPP_TAG_JOB, IPP_TAG_INTEGER, "job-id", 1);
         httpClearFields(client);
@@ -199,4 +229,27 @@ TEST(CupsQueue, LeavesToTheQueueWhatNobodyChose) {
     EXPECT_TRUE(queue.Submit({u"Lake", printer, settings.Record()}, pdf));
     EXPECT_NE(server.jobMedia.find("media-source=main-roll"), std::string::npos) << server.jobMedia;
     std::fclose(pdf);
+}
+
+TEST(CupsQueue, BorderlessPapersHaveTheNamesOfTheirSheets) {
+    OneQueue server;
+    const std::pair<std::pair<SIZE, int>, const char16_t*> cases[] = {
+        {{{10008, 14808}, 300}, u"Hagaki (100 x 148 mm)"},
+        {{{10490, 14808}, 300}, u"A6"},
+        {{{10490, 15230}, 0}, u"Hagaki (100 x 148 mm), borderless"}, // higher than A6, but no wider
+        {{{10507, 15105}, 0}, u"105.07 x 151.05 mm, borderless"},    // the sheet itself is as large
+        {{{10507, 15105}, 300}, u"105.07 x 151.05 mm"},
+        {{{12700, 17780}, 300}, u"5 x 7 in"},
+        {{{13159, 18133}, 0}, u"5 x 7 in, borderless"}};
+    for (const auto& [paper, name] : cases) {
+        server.measuredPapers.push_back(paper);
+    }
+    const SharedPrinter printer = CupsQueue(u"Office").Describe();
+    ASSERT_NE(printer, nullptr);
+    for (const auto& [paper, name] : cases) {
+        const auto named = std::ranges::find(printer->papers, name, &PrinterPaper::name);
+        ASSERT_NE(named, printer->papers.end()) << ToUtf8(name);
+        EXPECT_EQ(named->size.cy, paper.first.cy) << ToUtf8(name);
+    }
+    EXPECT_EQ(PapersOf(*printer, nullptr).back().id, 3677); // as in settings that were stored before
 }

@@ -27,7 +27,7 @@ int16_t IdOf(const PrinterPaper& paper, const std::vector<NumberedPaper>& before
         }
     }
     uint32_t hash = 0;
-    for (const char16_t unit : paper.name) {
+    for (const char16_t unit : paper.numberedBy.empty() ? paper.name : paper.numberedBy) {
         hash = hash * 31 + unit;
     }
     const auto id = [&] { return static_cast<int16_t>(DMPAPER_USER + 1 + hash % kOwnIds); };

@@ -16,6 +16,7 @@ struct PrinterPaper {
     std::u16string name;
     SIZE size = {};
     RECT margins = {};
+    std::u16string numberedBy = {}; // makes its number, which others store; none: the name does
 };
 
 // A paper source or a media type.

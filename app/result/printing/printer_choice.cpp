@@ -71,6 +71,8 @@ double Difference(const Sides& a, const Sides& b) {
     return std::max(std::abs(a.first - b.first), std::abs(a.second - b.second));
 }
 
+constexpr double kRounding = 4 / 72.0; // drivers know whole points, and some are three of them off
+
 } // namespace
 
 CPrinterChoice::CPrinterChoice() = default;
@@ -149,24 +151,43 @@ bool CPrinterChoice::IsReadyToPrint() const {
 void CPrinterChoice::NotePaper() {
     chosenPaper_ = PaperName();
     chosenSheet_ = Sheet();
+    chosenSides_ = SidesOfSheet(chosenPaper_, SidesOf(chosenSheet_));
+}
+
+// To print beyond the edges, a borderless paper may be some millimetres larger than the sheet. Its name then
+// begins with that of the sheet.
+Sides CPrinterChoice::SidesOfSheet(const std::u16string& paper, Sides sides) const {
+    constexpr double kMostBeyond = 10 / 25.4;
+    const std::vector<std::u16string> names = Papers().names;
+    for (int32_t i = 0; i < std::ssize(names); i++) {
+        double width = 0, height = 0;
+        desk_->GetPaperSizeByIndex(i, width, height);
+        const Sides sheet = std::minmax({width, height});
+        if (paper.starts_with(names[i]) && sides.first - sheet.first > kRounding &&
+            sides.second - sheet.second > kRounding && Difference(sheet, sides) <= kMostBeyond)
+            return sheet;
+    }
+    return sides;
 }
 
 // What has the size of the chosen paper, if possible with its name, or else upright, and with or without
-// white edges as there. Where the printer takes no such size, its own choice comes.
+// white edges as there. Where that goes beyond the sheet, one that does so as well comes first. Where the
+// printer takes no such size, its own choice comes.
 void CPrinterChoice::KeepPaper() {
-    constexpr double kRounding = 4 / 72.0; // drivers know whole points, and some are three of them off
-    const Sides sides = SidesOf(chosenSheet_);
     const std::vector<std::u16string> names = Papers().names;
-    std::tuple mostAlike(false, false, false, -HUGE_VAL);
+    const Sides printed = SidesOf(chosenSheet_);
+    std::tuple mostAlike(false, false, false, false, -HUGE_VAL);
     int32_t best = -1;
     for (int32_t i = 0; i < std::ssize(names); i++) {
         double width = 0, height = 0;
         desk_->GetPaperSizeByIndex(i, width, height);
-        const double difference = Difference(std::minmax({width, height}), sides);
+        const Sides sides = std::minmax({width, height});
+        const double difference = Difference(SidesOfSheet(names[i], sides), chosenSides_);
         if (difference > kRounding)
             continue;
         desk_->SelectPaperName(names[i].c_str());
-        const std::tuple likeness(SameIgnoringCase(names[i], chosenPaper_), width <= height,
+        const std::tuple likeness(printed != chosenSides_ && Difference(sides, printed) <= kRounding,
+                                  SameIgnoringCase(names[i], chosenPaper_), width <= height,
                                   IsBorderless(Sheet()) == IsBorderless(chosenSheet_), -difference);
         if (likeness > mostAlike) {
             mostAlike = likeness;
@@ -175,8 +196,8 @@ void CPrinterChoice::KeepPaper() {
     }
     if (best >= 0)
         desk_->SelectPaperName(names[best].c_str());
-    else if (!names.empty() && (!desk_->SetPaperSize(sides.first, sides.second) ||
-                                Difference(SidesOf(Sheet()), sides) > kRounding))
+    else if (!names.empty() && (!desk_->SetPaperSize(chosenSides_.first, chosenSides_.second) ||
+                                Difference(SidesOf(Sheet()), chosenSides_) > kRounding))
         desk_->SelectPaperName(names.front().c_str());
 }
 

@@ -44,10 +44,13 @@ private:
     bool CheckPrinter(int32_t index) const;
     std::u16string PaperName() const;
     void KeepPaper();
+    std::pair<double, double> SidesOfSheet(const std::u16string& paper,
+                                           std::pair<double, double> sides) const;
 
     std::unique_ptr<CPrintDesk> desk_;
     bool isPortrait_ = false;
     // The last that the user chose. It stays also past a printer that doesn't have it.
     std::u16string chosenPaper_;
     SheetMetrics chosenSheet_;
+    std::pair<double, double> chosenSides_;
 };
