@@ -58,6 +58,7 @@ TEST_F(SecondStart, HandsItsPicturesOverUnlessTheUserDeclines) {
         AnswerMessage(kStringSaveChanges, "butn_cancel");
         WaitForPage(kPageResult);
         EXPECT_EQ(StartAgain({}), 0); // the declined pictures are forgotten
+        EXPECT_EQ(StartAgain({"notes.txt", "--help"}), 0);
         Settle();
         EXPECT_FALSE(IsShown("butn_cancel"));
 

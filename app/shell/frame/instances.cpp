@@ -11,6 +11,7 @@
 #include "platform/windows/focus.h"
 #include "platform/windows/shared_windows.h"
 
+#include <algorithm>
 #include <set>
 
 namespace {
@@ -86,6 +87,9 @@ bool CheckSingleInstance(const std::vector<std::u16string>& arguments) {
         store();
         return false;
     }
+    // Without a picture, what is open there stays.
+    const bool hasPictures = std::ranges::any_of(
+        files, [](const std::u16string& file) { return IsSupportedPictureExtension(FindExtension(file)); });
     const std::u16string title = GetSkinString(kStringProductName);
     bool isTold = false, isStored = false;
     // However long the other one doesn't react, or takes to finish its start or its end.
@@ -95,11 +99,11 @@ bool CheckSingleInstance(const std::vector<std::u16string>& arguments) {
             if (isFirstTry)
                 SetForegroundWindow(running);
             if (!isStored && (isFirstTry || !HasHandOver())) // to try writes the settings
-                isStored = store();
+                isStored = !hasPictures || store();
             if (HasHandOver())
                 PostMessageW(running, kMessageHandOver, IsHandOverKept(), 0);
         }
-        if (isStored && (files.empty() || IsHandOverKept() || !HasHandOver()))
+        if (isStored && (!hasPictures || IsHandOverKept() || !HasHandOver()))
             return true;
         Sleep(kPauseMilliseconds);
     } while (!BecomeFirstInstance());
