@@ -29,23 +29,6 @@ private:
     const uint8_t* row_;
 };
 
-bool HasOneColor(const ImageView& image) {
-    const Format& format = *image.format;
-    const int bytes = BytesPerSample(format.type);
-    for (int channel = 0; channel < 3; ++channel) {
-        const ChannelLayout layout = format.Channel(channel);
-        const auto sample = [&](int column, int y) {
-            return image.At(layout.plane, 0, y) + layout.Index(column) * bytes;
-        };
-        const int columns = image.width / (channel == 0 ? 1 : format.ColumnsPerChroma());
-        for (int y = 0; y < image.height; ++y)
-            for (int column = 0; column < columns; ++column)
-                if (memcmp(sample(column, y), sample(0, 0), bytes) != 0)
-                    return false;
-    }
-    return true;
-}
-
 } // namespace
 
 PlainAreas::PlainAreas(const ImageView& image)
@@ -62,9 +45,6 @@ PlainAreas::PlainAreas(const ImageView& image)
                HasColorOf(image, column, row, 0, rows_ - 1) ||
                HasColorOf(image, column, row, columns_ - 1, rows_ - 1);
     });
-    // However small it is, one colour is all that there is to measure.
-    if (!IsEmpty() && HasOneColor(image))
-        distances_.clear();
 }
 
 template <class IsPlain>
@@ -80,7 +60,7 @@ void PlainAreas::Mark(IsPlain isPlain) {
         }
     }
     const size_t all = distances_.size();
-    if (plain <= all / kLeastPart || all - plain < all / kLeastRest)
+    if (plain <= all / kLeastPart || plain == all || all - plain < all / kLeastRest)
         distances_.clear();
     else
         MeasureDistances();
