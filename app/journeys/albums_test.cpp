@@ -367,6 +367,19 @@ TEST_F(Albums, FollowTheWindowAndTheKeyboardInGermanAtTwiceTheSize) {
     });
 }
 
+TEST_F(Albums, EnterOnBackGoesBack) {
+    const std::vector<std::string> row = AddPictures(kRow);
+    Start({}, [&] {
+        OpenAlbum(row[0], "rado_hori");
+        Drag(MiddleOf(PlaceOf(Control("butn_back"))), PlaceInAlbum(1)); // a click that is called off
+        EXPECT_NE(Zel0GetGValue(kSlotFocus), Control("butn_back"));
+        for (int i = 0; i < 20 && Zel0GetGValue(kSlotFocus) != Control("butn_back"); i++)
+            Press("Tab");
+        Press("Return");
+        WaitForPage(kPageStep1);
+    });
+}
+
 TEST_F(Albums, TheMenuOpensAPictureOrBeginsAnew) {
     const std::vector<std::string> row = AddPictures(kRow);
     Start({}, [&] {

@@ -47,11 +47,16 @@ void CAlbumPage::TakePictures(std::vector<ChosenPicture> pictures, int32_t rows,
 LRESULT CAlbumPage::OnMessage(UINT message, WPARAM key, LPARAM, bool* handled) {
     if (message == WM_SIZE)
         table_->OnResize();
+    const auto isOnBack = [this] { return Zel0GetGValue(kSlotFocus) == FindControl("butn_back"); };
+    if (message == WM_LBUTTONUP && isOnBack()) // after a click, Enter stitches
+        table_->TakeKeyboard();
     *handled = IsKeyDown(message) && (key == VK_RETURN || key == VK_DELETE);
     if (!*handled || Zel0GetGValue(kSlotCapture))
         return 0;
     if (key == VK_DELETE)
         table_->RemoveCurrent();
+    else if (isOnBack())
+        OnBack();
     else if (Send(FindControl("butn_stitch"), kElementIsEnabled))
         OnStitch();
     return 0;

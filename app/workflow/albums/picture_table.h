@@ -29,6 +29,7 @@ public:
     void Show();
     void Hide();
     void OnResize();
+    void TakeKeyboard() const { views_.front().TakeKeyboard(); }
 
     // Those that the panorama's stitch holds, as they are seen.
     void SetPictures(const std::vector<ChosenPicture>& pictures, GridShape shape);
