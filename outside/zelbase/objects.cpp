@@ -16,6 +16,8 @@ struct alignas(16) Data {
 // destroy it again.
 constexpr int32_t kDying = 1 << 30;
 
+std::atomic<void (*)(ZelObject)> endCallback = nullptr;
+
 } // namespace
 
 struct ZelObjectBody {
@@ -87,6 +89,8 @@ void Destroy(ZelObject object, size_t count) {
         object->data = nullptr;
         Destruct(type, data, type->line.size());
     }
+    if (auto callback = endCallback.load())
+        callback(object);
     FreeBody(object);
 }
 
@@ -126,6 +130,10 @@ void Zel0Release(ZelObject object) {
 
 int32_t Zel0RetainCount(ZelObject object) {
     return object ? object->references.load(std::memory_order_relaxed) & (kDying - 1) : 0;
+}
+
+void Zel0SetEndCallback(void (*callback)(ZelObject object)) {
+    endCallback = callback;
 }
 
 intptr_t Zel0Inter(ZelObject object, uint32_t group, uint32_t code, intptr_t a, intptr_t b) {

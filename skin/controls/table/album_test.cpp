@@ -414,6 +414,32 @@ TEST_F(Albums, HandOnWhatTheyAreGiven) {
     heard = {};
 }
 
+TEST_F(Albums, HitWhatKnowsNoParentWhileItIsThere) {
+    struct Guest : ZelClass<Guest, Tag("gues")> {
+        Word Handle(const Call& call) {
+            return call.message == kGetPosition      ? Word(1)
+                   : call.message == kElementHitTest ? self
+                                                     : call.Base();
+        }
+    };
+    Guest::Register(0);
+    Fill(10);
+    ObjectRef guest = ObjectRef::New(Tag("gues"));
+    Send(table, kContainerInsert, guest, kLastChild);
+    const POINT point = {50, 50};
+    for (const int32_t kind : {0, kHitMove, kHitPress, kHitRelease})
+        EXPECT_EQ(Send(table, kElementHitTest, kind, &point), guest.Get()) << kind;
+    Send(
+        album, kElementSetHandler,
+        [](ZelObject owner, uint32_t code, intptr_t, intptr_t user) -> intptr_t {
+            if (code == kNotifyItemHit)
+                Send(FindBelow(owner, "table"), kContainerRemove, 0, reinterpret_cast<ZelObject>(user));
+            return 0;
+        },
+        guest);
+    EXPECT_FALSE(Send(table, kElementHitTest, kHitPress, &point));
+}
+
 // What an album is asked by the mouse, and whether the pane around it goes too.
 class AskedAlbums : public Albums, public testing::WithParamInterface<std::tuple<uint32_t, bool>> {};
 

@@ -41,7 +41,12 @@ ZelObject Table::TakeHitTest(const Call& call) {
         Record(Sample::Kind::kPress, point, hit);
     else if (kind == kHitRelease)
         Record(Sample::Kind::kRelease, point, hit);
-    return LiesWithin(hit, self) ? hit.Get() : nullptr; // the owner may have removed the item
+    else
+        return hit.Get();
+    if (!hit || LiesWithin(hit, self))
+        return hit.Get();
+    // The owner may have removed the item. What knows no parent is still there if it is hit again.
+    return Inherited(kElementHitTest, 0, point) == hit ? hit.Get() : nullptr;
 }
 
 // Whether the owner accepts that the mouse is on the item.

@@ -74,7 +74,8 @@ void ClearSlot(int slot) {
 void ForgetInSlots(ZelObject element) {
     for (std::atomic<ZelObject>& slot : slots) {
         ZelObject expected = element;
-        slot.compare_exchange_strong(expected, nullptr);
+        if (slot == element) // most never were in one, and others go at the same time
+            slot.compare_exchange_strong(expected, nullptr);
     }
 }
 

@@ -205,10 +205,19 @@ TEST_F(Elements, AreHitAlsoWhenTheyKnowNoParent) {
     };
     Guest::Register(0);
     LayOut(top, 100, 100);
-    const ObjectRef guest = ObjectRef::New(Tag("gues"));
+    ObjectRef guest = ObjectRef::New(Tag("gues"));
     Send(top, kContainerInsert, guest, kLastChild);
     const POINT point = {50, 50};
     EXPECT_EQ(Send(top, kElementHitTest, 0, &point), guest.Get());
+
+    ElementLink link;
+    link = guest;
+    Zel0SetGValue(kSlotDrag, guest);
+    guest.Reset();
+    EXPECT_TRUE(Zel0GetGValue(kSlotDrag));
+    top.Reset();
+    EXPECT_FALSE(Zel0GetGValue(kSlotDrag)) << "it went with its container";
+    EXPECT_FALSE(link);
 }
 
 TEST(Settings, AreSharedByAllObjects) {
