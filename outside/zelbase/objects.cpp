@@ -16,8 +16,6 @@ struct alignas(16) Data {
 // destroy it again.
 constexpr int32_t kDying = 1 << 30;
 
-std::atomic<void (*)(ZelObject)> endCallback = nullptr;
-
 } // namespace
 
 struct ZelObjectBody {
@@ -89,8 +87,6 @@ void Destroy(ZelObject object, size_t count) {
         object->data = nullptr;
         Destruct(type, data, type->line.size());
     }
-    if (auto callback = endCallback.load())
-        callback(object);
     FreeBody(object);
 }
 
@@ -130,10 +126,6 @@ void Zel0Release(ZelObject object) {
 
 int32_t Zel0RetainCount(ZelObject object) {
     return object ? object->references.load(std::memory_order_relaxed) & (kDying - 1) : 0;
-}
-
-void Zel0SetEndCallback(void (*callback)(ZelObject object)) {
-    endCallback = callback;
 }
 
 intptr_t Zel0Inter(ZelObject object, uint32_t group, uint32_t code, intptr_t a, intptr_t b) {

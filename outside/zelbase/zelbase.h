@@ -97,10 +97,6 @@ EXPORTED_C ZelObject Zel0Retain(ZelObject object);
 EXPORTED_C void Zel0Release(ZelObject object);
 EXPORTED_C int32_t Zel0RetainCount(ZelObject object);
 
-// Hears of every object that ends, of whatever class and on whatever thread, when it answers no more but its
-// address is not yet free for another one. There is one callback; null takes it away.
-EXPORTED_C void Zel0SetEndCallback(void (*callback)(ZelObject object));
-
 // Sends a message to the procedure of the object's own class; null answers 0.
 EXPORTED_C intptr_t Zel0Inter(ZelObject object, uint32_t group, uint32_t code, intptr_t a, intptr_t b);
 

@@ -1,7 +1,6 @@
 #include "skin/engine/base/element_links.h"
 
 #include "platform/locks.h"
-#include "skin/engine/base/slots.h"
 
 #include <unordered_map>
 
@@ -11,17 +10,6 @@ Mutex lock;
 // Left alone at exit, when elements may still go.
 std::unordered_multimap<ZelObject, ZelObject*>&
     places GUARDED_BY(lock) = *new std::unordered_multimap<ZelObject, ZelObject*>;
-
-// Elements are forgotten when they begin to go. What a host puts in their place may be no element.
-const struct EndWatch {
-    EndWatch() {
-        Zel0SetEndCallback([](ZelObject object) {
-            ForgetInSlots(object);
-            ForgetDestroyed(object);
-        });
-    }
-    ~EndWatch() { Zel0SetEndCallback(nullptr); }
-} endWatch;
 
 } // namespace
 

@@ -3,6 +3,7 @@
 
 #include "skin/engine/base/configuration.h"
 #include "skin/engine/base/names.h"
+#include "skin/engine/base/slots.h"
 
 #include <memory>
 #include <vector>
@@ -32,6 +33,12 @@ ZelObject FindFromAncestors(ZelObject node, const char* name) {
     return nullptr;
 }
 
+// A real element leaves its slots as it goes. What else a host puts among the children knows of none.
+static void ForgetGuest(ZelObject child) {
+    if (!IsA(child, kClassElement))
+        ForgetInSlots(child);
+}
+
 void Node::OnCopy(ZelObject source) {
     NodeList::Walk walk(Of(source)->children);
     while (ZelObject child = walk.Next())
@@ -44,6 +51,7 @@ void Node::OnDestroy() {
         ObjectRef child = ObjectRef::Take(children.Get(last));
         children.Remove(last);
         Send(child, kNodeSetParent, 0, nullptr);
+        ForgetGuest(child);
     }
     for (int last = listeners.Count() - 1; last >= 0; last = listeners.Count() - 1) {
         ZelObject listener = listeners.Get(last);
@@ -279,6 +287,7 @@ Word Node::RemoveChild(ZelObject child) {
     ObjectRef kept = ObjectRef::Take(child);
     children.Remove(index);
     Send(child, kNodeSetParent, 0, nullptr);
+    ForgetGuest(child);
     kept.Reset();
     Send(self, kElementLayoutChanged);
     Send(root, kRootRequest, kRequestParts);

@@ -74,8 +74,7 @@ void ClearSlot(int slot) {
 void ForgetInSlots(ZelObject element) {
     for (std::atomic<ZelObject>& slot : slots) {
         ZelObject expected = element;
-        if (slot == element) // most never were in one, and others go at the same time
-            slot.compare_exchange_strong(expected, nullptr);
+        slot.compare_exchange_strong(expected, nullptr);
     }
 }
 

@@ -210,14 +210,11 @@ TEST_F(Elements, AreHitAlsoWhenTheyKnowNoParent) {
     const POINT point = {50, 50};
     EXPECT_EQ(Send(top, kElementHitTest, 0, &point), guest.Get());
 
-    ElementLink link;
-    link = guest;
     Zel0SetGValue(kSlotDrag, guest);
     guest.Reset();
     EXPECT_TRUE(Zel0GetGValue(kSlotDrag));
     top.Reset();
     EXPECT_FALSE(Zel0GetGValue(kSlotDrag)) << "it went with its container";
-    EXPECT_FALSE(link);
 }
 
 TEST(Settings, AreSharedByAllObjects) {
