@@ -87,10 +87,10 @@ std::vector<int> WithoutLaterViews(OverlapWitness& witness, const std::vector<in
 // For pictures that would be refused: the looser rules would lead astray where several arrangements compete.
 std::optional<Arrangement> LookAgain(StitchSession& session, OverlapWitness& witness) {
     const std::vector<int> all = AllPictures(session);
-    // Of views that lie about, each may leave some that fit nowhere.
-    // What loses least is tried first; but loosely, a grid with a view taken twice could pass for a row.
+    // Of views that lie about, each may leave some that fit nowhere. The first mostly keeps more of them.
     for (const auto without : {WithoutMiddleViews, WithoutLaterViews}) {
         const std::vector<int> once = without(witness, all, 1), fewer = without(witness, all, 2);
+        // What leaves out least comes first; but loosely, a grid with a view taken twice may pass for a row.
         for (const auto& [isLoose, pictures] : {std::pair(false, all),
                                                 {false, once},
                                                 {true, all},
