@@ -73,7 +73,7 @@ const cups_size_t* SheetOf(const cups_size_t& paper, const std::vector<cups_size
         if (less == 0 && more == 0) {
             return nullptr; // the sheet itself is as large
         }
-        if (less >= kLeast && more <= nearest && !IsUnknown(NameOf(other))) {
+        if (less >= kLeast && more <= nearest) {
             sheet = &other;
             nearest = more;
         }

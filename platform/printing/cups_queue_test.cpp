@@ -239,6 +239,8 @@ TEST(CupsQueue, BorderlessPapersHaveTheNamesOfTheirSheets) {
         {{{10490, 15230}, 0}, u"Hagaki (100 x 148 mm), borderless"}, // higher than A6, but no wider
         {{{10507, 15105}, 0}, u"105.07 x 151.05 mm, borderless"},    // the sheet itself is as large
         {{{10507, 15105}, 300}, u"105.07 x 151.05 mm"},
+        {{{10160, 30480}, 300}, u"4 x 12 in"},
+        {{{10743, 30978}, 0}, u"4 x 12 in, borderless"},
         {{{12700, 17780}, 300}, u"5 x 7 in"},
         {{{13159, 18133}, 0}, u"5 x 7 in, borderless"}};
     for (const auto& [paper, name] : cases) {

@@ -176,17 +176,18 @@ Sides CPrinterChoice::SidesOfSheet(const std::u16string& paper, Sides sides) con
 void CPrinterChoice::KeepPaper() {
     const std::vector<std::u16string> names = Papers().names;
     const Sides printed = SidesOf(chosenSheet_);
-    std::tuple mostAlike(false, false, false, false, -HUGE_VAL);
+    std::tuple mostAlike(false, false, false, false, false, -HUGE_VAL);
     int32_t best = -1;
     for (int32_t i = 0; i < std::ssize(names); i++) {
         double width = 0, height = 0;
         desk_->GetPaperSizeByIndex(i, width, height);
         const Sides sides = std::minmax({width, height});
         const double difference = Difference(SidesOfSheet(names[i], sides), chosenSides_);
-        if (difference > kRounding)
+        const bool isPrinted = Difference(sides, printed) <= kRounding;
+        if (difference > kRounding && !isPrinted)
             continue;
         desk_->SelectPaperName(names[i].c_str());
-        const std::tuple likeness(printed != chosenSides_ && Difference(sides, printed) <= kRounding,
+        const std::tuple likeness(difference <= kRounding, printed != chosenSides_ && isPrinted,
                                   SameIgnoringCase(names[i], chosenPaper_), width <= height,
                                   IsBorderless(Sheet()) == IsBorderless(chosenSheet_), -difference);
         if (likeness > mostAlike) {

@@ -10,7 +10,7 @@ TEST(PrinterChoice, AnotherPrinterKeepsTheSizeOfThePaper) {
     app.InitInstance();
     constexpr RECT kEdges = {500, 500, 500, 500};
     PrinterDescription pdf = PdfPrinter(u"PDF", ""), photo = PdfPrinter(u"Photo", ""), plotter = photo,
-                       beyond = PdfPrinter(u"Beyond the edges", "");
+                       beyond = PdfPrinter(u"Beyond the edges", ""), cards = PdfPrinter(u"Cards", "");
     pdf.papers = {{u"Letter, borderless", {21590, 27940}}, {u"A4, borderless", {20990, 29704}},
                   {u"Legal, borderless", {21590, 35560}},  {u"JIS B5, borderless", {18274, 25647}},
                   {u"A5, borderless", {14852, 20990}},     {u"A4, borderless (2)", {21554, 30058}}};
@@ -23,8 +23,11 @@ TEST(PrinterChoice, AnotherPrinterKeepsTheSizeOfThePaper) {
     plotter.largestPaper = {90000, 90000};
     beyond.papers = {{u"Letter", {21590, 27940}, kEdges},
                      {u"A4", {21006, 29693}, kEdges},
-                     {u"A4, borderless", {21554, 30058}}};
-    const PrintersForTests printers({pdf, photo, plotter, beyond});
+                     {u"A4, borderless", {21554, 30058}},
+                     {u"4 x 6 in", {10160, 15240}, kEdges},
+                     {u"4 x 6 in, borderless", {10710, 15740}}};
+    cards.papers = {{u"Card", {5656, 9212}}, {u"Postcard", {10583, 15850}}};
+    const PrintersForTests printers({pdf, photo, plotter, beyond, cards});
     const struct {
         int32_t from;
         const char16_t* paper;
@@ -40,6 +43,7 @@ TEST(PrinterChoice, AnotherPrinterKeepsTheSizeOfThePaper) {
                  {3, u"A4, borderless", 0, u"A4, borderless (2)"},
                  {3, u"A4, borderless", 1, u"A4 photo"},
                  {1, u"A4 photo", 3, u"A4, borderless"},
+                 {3, u"4 x 6 in, borderless", 4, u"Postcard"}, // prints beyond the edges, too
                  {0, u"Legal, borderless", 2, u"Custom size"},
                  {0, u"Legal, borderless", 1, u"10 x 15 cm"}};
     for (const bool portrait : {true, false}) {
