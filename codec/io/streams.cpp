@@ -10,6 +10,7 @@
 #include "port/port.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <cstring>
 #include <new>
 #include <optional>
@@ -203,7 +204,7 @@ bool ReopenFileStream(ZelIOStream* stream) {
 FileOfName FindFileOfName(ZelIOStream* stream) {
     struct stat named, own;
     if (stat(ToHostPath(AsFile(stream)->lastingPath).c_str(), &named) != 0)
-        return FileOfName::None;
+        return errno == ENOENT ? FileOfName::None : FileOfName::Unknown;
     const bool isOwn = fstat(zelFileDescriptor(AsFile(stream)->file), &own) == 0 &&
                        named.st_dev == own.st_dev && named.st_ino == own.st_ino;
     return isOwn ? FileOfName::Own : FileOfName::Another;

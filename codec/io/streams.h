@@ -27,8 +27,8 @@ bool IsWholeOnDisk(ZelIOStream* stream);
 bool IsForWriting(ZelIOStream* stream);
 // Goes on with the file that has the stream's name now, for reading and writing.
 bool ReopenFileStream(ZelIOStream* stream);
-// What has the stream's name now: the file that it has open, another one, or nothing.
-enum class FileOfName { Own, Another, None };
+// What has the name of the stream now: its own file, another one or nothing. A disk may fail to tell.
+enum class FileOfName { Own, Another, None, Unknown };
 FileOfName FindFileOfName(ZelIOStream* stream);
 
 inline uint32_t CodecStreamRead(ZelIOStream* stream, void* buffer, uint32_t count) {

@@ -418,6 +418,17 @@ TEST(JpegUpdating, LeavesFilesThatItMayNotWriteTo) {
         EXPECT_EQ(Update(*stream, items), kErrorWrite);
         EXPECT_EQ(ReadFileBytes(path), another);
     }
+
+    // Nobody can tell what such a name stands for, so nothing takes its place.
+    const std::string path = folder.File("b.jpg");
+    WriteFileBytes(path, camera);
+    const FileStream stream(zelIOCreateStdStream((folder / "b.jpg").c_str(), kStreamUpdate));
+    std::filesystem::remove(path);
+    std::filesystem::create_symlink("b.jpg", path);
+    Items items;
+    items.values[11019] = TextItem(std::u16string(9000, u'y'));
+    EXPECT_EQ(Update(*stream, items), kErrorWrite);
+    EXPECT_TRUE(std::filesystem::is_symlink(path));
 }
 
 TEST(JpegUpdating, KeepsWhatNoItemNames) {

@@ -171,8 +171,8 @@ Sides CPrinterChoice::SidesOfSheet(const std::u16string& paper, Sides sides) con
 }
 
 // What has the size of the chosen paper, if possible with its name, or else upright, and with or without
-// white edges as there. Where that goes beyond the sheet, one that does so as well comes first. Where the
-// printer takes no such size, its own choice comes.
+// white edges as there. Where that goes beyond the sheet, one that does so as well comes first, and without
+// such a sheet, what is as large as the print. Where the printer takes no such size, its own choice comes.
 void CPrinterChoice::KeepPaper() {
     const std::vector<std::u16string> names = Papers().names;
     const Sides printed = SidesOf(chosenSheet_);

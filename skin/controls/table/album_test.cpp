@@ -1,6 +1,7 @@
 // Albums of many items, used by mouse and keys without a display.
 #include "skin/controls/test_controls.h"
 #include "skin/engine/element_calls.h"
+#include "skin/engine/test_guest.h"
 
 #include <gtest/gtest.h>
 
@@ -415,13 +416,6 @@ TEST_F(Albums, HandOnWhatTheyAreGiven) {
 }
 
 TEST_F(Albums, HitWhatKnowsNoParentWhileItIsThere) {
-    struct Guest : ZelClass<Guest, Tag("gues")> {
-        Word Handle(const Call& call) {
-            return call.message == kGetPosition      ? Word(1)
-                   : call.message == kElementHitTest ? self
-                                                     : call.Base();
-        }
-    };
     Guest::Register(0);
     Fill(10);
     ObjectRef guest = ObjectRef::New(Tag("gues"));

@@ -1,3 +1,4 @@
+#include "skin/engine/test_guest.h"
 #include "skin/engine/test_tree.h"
 
 #include <string>
@@ -196,13 +197,6 @@ TEST_F(Elements, HandOnWhatTheyAreGiven) {
 }
 
 TEST_F(Elements, AreHitAlsoWhenTheyKnowNoParent) {
-    struct Guest : ZelClass<Guest, Tag("gues")> {
-        Word Handle(const Call& call) {
-            return call.message == kGetPosition      ? Word(1)
-                   : call.message == kElementHitTest ? self
-                                                     : call.Base();
-        }
-    };
     Guest::Register(0);
     LayOut(top, 100, 100);
     ObjectRef guest = ObjectRef::New(Tag("gues"));
